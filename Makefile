@@ -1,0 +1,22 @@
+# make test                 build and run all tests
+# make test PRESET=asan     the same with the address and undefined-behaviour sanitizers (tsan: threads)
+# make demo                 build and run the demonstration on the simulated rig
+PRESET ?= release
+JOBS ?= $(shell nproc)
+BUILD_release = build
+BUILD_asan = build-asan
+BUILD_tsan = build-tsan
+
+.PHONY: test demo build packages
+test: build
+	ctest --preset $(PRESET) --parallel $(JOBS) --progress
+
+demo: build
+	$(BUILD_$(PRESET))/bin/demo
+
+build: packages
+	@test -f $(BUILD_$(PRESET))/build.ninja || cmake --preset $(PRESET)
+	cmake --build --preset $(PRESET) --parallel $(JOBS)
+
+packages:
+	@scripts/install-packages.sh

@@ -1,0 +1,73 @@
+# How every target of this project is built. The rules for shared objects stand here once:
+# several of our libraries live in one process and export the same names, so each keeps its
+# own symbols to itself and binds its own calls to its own functions.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_C_VISIBILITY_PRESET hidden)
+set(CMAKE_CXX_VISIBILITY_PRESET hidden)
+set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
+set(CMAKE_ARCHIVE_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/archive)
+set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
+set(CMAKE_INSTALL_RPATH "$ORIGIN;$ORIGIN/../${CMAKE_INSTALL_LIBDIR}")
+
+# Results must be the same on every machine: no contraction, no fast-math.
+add_compile_options(-ffp-contract=off -Wall -Wextra -Wpedantic)
+add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor> $<$<COMPILE_LANGUAGE:CXX>:-Woverloaded-virtual>)
+if(K7300_WERROR)
+    add_compile_options(-Werror)
+endif()
+if(K7300_SANITIZE)
+    add_compile_options(-fsanitize=${K7300_SANITIZE} -fno-omit-frame-pointer)
+    add_link_options(-fsanitize=${K7300_SANITIZE})
+    if(K7300_SANITIZE MATCHES undefined)
+        # Type identities are compared by address there, which hidden visibility makes unequal.
+        add_compile_options(-fno-sanitize=vptr -fno-sanitize-recover=all)
+    endif()
+endif()
+
+# k7300_shared_library(name SOURCES file... [LINKS target...] [PUBLIC_LINKS target...])
+# A shared object lib<name>.so that is installed with the others. It exports what its public
+# header in include/ declares, nothing else.
+function(k7300_shared_library name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;LINKS;PUBLIC_LINKS")
+    add_library(${name} SHARED ${arg_SOURCES})
+    target_include_directories(${name}
+        PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/include> $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}/k7300>
+        PRIVATE ${PROJECT_SOURCE_DIR})
+    target_link_libraries(${name} PRIVATE ${arg_LINKS} PUBLIC ${arg_PUBLIC_LINKS})
+    target_compile_options(${name} PRIVATE $<$<COMPILE_LANGUAGE:CXX>:-fno-gnu-unique>)
+    target_link_options(${name} PRIVATE -Wl,-Bsymbolic-functions -Wl,--exclude-libs,ALL -Wl,-z,defs)
+    install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+endfunction()
+
+# k7300_static_library(name SOURCES file... [LINKS target...])
+# Code that several shared objects share by each taking a copy of its own.
+function(k7300_static_library name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;LINKS")
+    add_library(${name} STATIC ${arg_SOURCES})
+    target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include)
+    target_link_libraries(${name} PUBLIC ${arg_LINKS})
+    target_compile_options(${name} PRIVATE $<$<COMPILE_LANGUAGE:CXX>:-fno-gnu-unique>)
+endfunction()
+
+# k7300_test(name SOURCES file... [LINKS target...] [NEEDS target...])
+# A GoogleTest program; every test in it becomes one ctest entry that may run beside all others.
+# NEEDS names targets that the tests load at run time by file name.
+function(k7300_test name)
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;LINKS;NEEDS")
+    add_executable(${name} ${arg_SOURCES})
+    target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include)
+    target_link_libraries(${name} PRIVATE ${arg_LINKS} GTest::gtest_main GTest::gmock)
+    if(arg_NEEDS)
+        add_dependencies(${name} ${arg_NEEDS})
+    endif()
+    include(GoogleTest)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120)
+endfunction()
