@@ -1,0 +1,68 @@
+#include "platform/paths.h"
+
+#include "platform/text.h"
+
+#include <array>
+#include <cstdlib>
+#include <dlfcn.h>
+#include <string>
+#include <system_error>
+
+namespace platform {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// Where the original installation lies according to settings and tables.
+constexpr std::string_view kOriginalHome = "c:/program files/corvane/k7300";
+
+/// The lib directory of the tree that this very code runs from.
+fs::path ownLibraryDirectory() {
+    Dl_info info{};
+    if (!dladdr(reinterpret_cast<const void*>(&homeDirectory), &info) || !info.dli_fname) return fs::current_path();
+    std::error_code ignored;
+    fs::path directory = fs::weakly_canonical(info.dli_fname, ignored).parent_path();
+    return directory.filename() == "bin" ? directory.parent_path() / "lib" : directory;
+}
+
+/// The entry of a directory whose name is equal without regard to case; `path` itself if there is none.
+fs::path existingEntry(const fs::path& path) {
+    std::error_code failure;
+    if (fs::exists(path, failure)) return path;
+    for (fs::directory_iterator entry(path.parent_path(), failure), end; !failure && entry != end;
+         entry.increment(failure))
+        if (equalNoCase(entry->path().filename().native(), path.filename().native())) return entry->path();
+    return path;
+}
+
+} // namespace
+
+fs::path homeDirectory() {
+    if (const char* home = std::getenv("K7300_HOME"); home && *home) return home;
+    fs::path libraries = ownLibraryDirectory();
+    fs::path root = libraries.filename() == "lib" ? libraries.parent_path() : libraries.parent_path().parent_path();
+    return root / "share" / "k7300";
+}
+
+fs::path libraryDirectory() {
+    if (const char* directory = std::getenv("K7300_LIBRARIES"); directory && *directory) return directory;
+    return ownLibraryDirectory();
+}
+
+fs::path localPath(std::string_view stored) {
+    std::string path(stored);
+    for (char& c : path)
+        if (c == '\\') c = '/';
+    while (path.size() > 1 && path.back() == '/')
+        path.pop_back();
+
+    bool underHome = equalNoCase(std::string_view(path).substr(0, kOriginalHome.size()), kOriginalHome) &&
+                     (path.size() == kOriginalHome.size() || path[kOriginalHome.size()] == '/');
+    if (!underHome) return existingEntry(path);
+    fs::path local = homeDirectory();
+    if (path.size() > kOriginalHome.size()) local /= path.substr(kOriginalHome.size() + 1);
+    return existingEntry(local);
+}
+
+} // namespace platform

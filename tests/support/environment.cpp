@@ -1,0 +1,39 @@
+#include "tests/support/environment.h"
+
+#include <cstdlib>
+#include <fstream>
+#include <stdexcept>
+
+namespace test {
+
+namespace {
+
+// Before main, since the clock reads its scale at the first look.
+[[maybe_unused]] const int fastTime = setenv("K7300_TIME_SCALE", "0.01", 0);
+
+} // namespace
+
+Environment::Environment() {
+    std::string name = (std::filesystem::temp_directory_path() / "k7300-test-XXXXXX").string();
+    if (!mkdtemp(name.data())) throw std::runtime_error("no temporary directory");
+    directory_ = name;
+    setenv("K7300_REGISTRY", (directory_ / "registry.txt").c_str(), 1);
+    setenv("K7300_HOME", (directory_ / "home").c_str(), 1);
+    unsetenv("K7300_BENCH");
+}
+
+Environment::~Environment() {
+    std::error_code ignored;
+    std::filesystem::remove_all(directory_, ignored);
+}
+
+std::filesystem::path Environment::write(const std::filesystem::path& name, std::string_view content) const {
+    std::filesystem::path file = directory_ / name;
+    std::filesystem::create_directories(file.parent_path());
+    std::ofstream(file, std::ios::binary) << content;
+    return file;
+}
+
+void Environment::bench(std::string_view text) const { setenv("K7300_BENCH", write("bench.txt", text).c_str(), 1); }
+
+} // namespace test
