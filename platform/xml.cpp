@@ -1,0 +1,145 @@
+#include "platform/xml.h"
+
+#include <cstring>
+#include <fstream>
+#include <libxml/SAX2.h>
+#include <libxml/parser.h>
+#include <libxml/tree.h>
+#include <libxml/valid.h>
+
+namespace platform::xml {
+
+namespace {
+
+constexpr std::uintmax_t kLargestFile = 64 << 20;
+
+const xmlChar* chars(const char* text) { return reinterpret_cast<const xmlChar*>(text); }
+const char* chars(const xmlChar* text) { return reinterpret_cast<const char*>(text); }
+
+std::string take(xmlChar* text) {
+    std::string copy = text ? chars(text) : "";
+    xmlFree(text);
+    return copy;
+}
+
+[[noreturn]] void fail(const std::filesystem::path& file, int line, std::string text) {
+    while (!text.empty() && text.back() == '\n')
+        text.pop_back();
+    throw Error(file.string() + (line > 0 ? ":" + std::to_string(line) : "") + ": " + text);
+}
+
+std::string readFile(const std::filesystem::path& file) {
+    std::error_code failure;
+    std::uintmax_t size = std::filesystem::file_size(file, failure);
+    if (failure) fail(file, 0, failure.message());
+    if (size > kLargestFile) fail(file, 0, "the file is too large");
+    std::string content(size, '\0');
+    std::ifstream stream(file, std::ios::binary);
+    stream.read(content.data(), static_cast<std::streamsize>(size));
+    if (!stream) fail(file, 0, "the file can't be read");
+    return content;
+}
+
+/// Keeps entities that live outside the file unknown, so that a reference to one is an error and nothing is opened.
+void declareInnerEntity(void* context, const xmlChar* name, int type, const xmlChar* publicId, const xmlChar* systemId,
+                        xmlChar* content) {
+    if (type == XML_INTERNAL_GENERAL_ENTITY || type == XML_INTERNAL_PARAMETER_ENTITY)
+        xmlSAX2EntityDecl(context, name, type, publicId, systemId, content);
+}
+
+struct FirstError {
+    int line = 0;
+    std::string text;
+};
+
+void keepFirst(void* user, const char*, ...) {
+    auto* first = static_cast<FirstError*>(user);
+    const xmlError* error = xmlGetLastError();
+    if (first->text.empty() && error && error->message) *first = {error->line, error->message};
+}
+
+void ignore(void*, const char*, ...) {}
+
+/// The parser's own validation flag would open a type outside the file and refuse a file without one.
+void validate(xmlDoc* document, const std::filesystem::path& file) {
+    const xmlDtd* type = document->intSubset;
+    if (!type || type->SystemID || type->ExternalID) return;
+    FirstError first;
+    std::unique_ptr<xmlValidCtxt, void (*)(xmlValidCtxt*)> context(xmlNewValidCtxt(), xmlFreeValidCtxt);
+    if (!context) throw std::bad_alloc();
+    context->userData = &first;
+    context->error = keepFirst;
+    context->warning = ignore;
+    if (xmlValidateDocument(context.get(), document) != 1)
+        fail(file, first.line, first.text.empty() ? "the document does not follow its type" : first.text);
+}
+
+bool isElement(const xmlNode* node, std::string_view name) {
+    return node->type == XML_ELEMENT_NODE && (name.empty() || name == chars(node->name));
+}
+
+/// The node after `node` in document order below `top`.
+const xmlNode* following(const xmlNode* node, const xmlNode* top) {
+    if (node->type == XML_ELEMENT_NODE && node->children) return node->children;
+    while (node != top && !node->next)
+        node = node->parent;
+    return node == top ? nullptr : node->next;
+}
+
+} // namespace
+
+Document Document::load(const std::filesystem::path& file) {
+    [[maybe_unused]] static const bool ready = (xmlInitParser(), true);
+
+    std::string content = readFile(file);
+    std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxt*)> parser(xmlNewParserCtxt(), xmlFreeParserCtxt);
+    if (!parser) throw std::bad_alloc();
+    parser->sax->entityDecl = declareInnerEntity;
+    xmlDoc* read = xmlCtxtReadMemory(parser.get(), content.data(), static_cast<int>(content.size()), nullptr, nullptr,
+                                     XML_PARSE_NONET | XML_PARSE_NOENT | XML_PARSE_NOERROR | XML_PARSE_NOWARNING);
+    std::shared_ptr<xmlDoc> document(read, [](xmlDoc* document) { xmlFreeDoc(document); });
+    if (!document) {
+        const xmlError* error = xmlCtxtGetLastError(parser.get());
+        fail(file, error ? error->line : 0, error && error->message ? error->message : "no XML document");
+    }
+    validate(document.get(), file);
+    return Document(std::move(document));
+}
+
+Element Document::root() const { return Element(xmlDocGetRootElement(document_.get())); }
+
+std::string_view Element::name() const { return node_ ? chars(node_->name) : std::string_view(); }
+
+std::string Element::text() const { return node_ ? take(xmlNodeGetContent(node_)) : std::string(); }
+
+std::optional<std::string> Element::attribute(std::string_view name) const {
+    if (!node_) return std::nullopt;
+    xmlChar* value = xmlGetNoNsProp(node_, chars(std::string(name).c_str()));
+    return value ? std::optional(take(value)) : std::nullopt;
+}
+
+Element Element::parent() const {
+    return node_ && node_->parent && node_->parent->type == XML_ELEMENT_NODE ? Element(node_->parent) : Element();
+}
+
+Element Element::child(std::string_view name) const {
+    for (const xmlNode* child = node_ ? node_->children : nullptr; child; child = child->next)
+        if (isElement(child, name)) return Element(child);
+    return {};
+}
+
+std::vector<Element> Element::children(std::string_view name) const {
+    std::vector<Element> found;
+    for (const xmlNode* child = node_ ? node_->children : nullptr; child; child = child->next)
+        if (isElement(child, name)) found.push_back(Element(child));
+    return found;
+}
+
+std::vector<Element> Element::descendants(std::string_view name) const {
+    std::vector<Element> found;
+    for (const xmlNode* node = node_ ? following(node_, node_) : nullptr; node; node = following(node, node_))
+        if (isElement(node, name)) found.push_back(Element(node));
+    return found;
+}
+
+} // namespace platform::xml
