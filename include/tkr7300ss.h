@@ -17,7 +17,7 @@ extern "C" {
 #pragma GCC visibility push(default)
 #endif
 
-typedef void (*tkr7300ss_ErrorCallback)(uint32_t session, int32_t status, uint32_t userData);
+typedef void (*tkr7300ss_ErrorCallback)(uint32_t session, int32_t status, void* userData);
 
 int32_t tkr7300ss_init(const char* resource, int16_t idQuery, int16_t reset, uint32_t* session);
 int32_t tkr7300ss_close(uint32_t session);
@@ -70,7 +70,7 @@ int32_t tkr7300ss_reset(uint32_t session);
 int32_t tkr7300ss_self_test(uint32_t session, int16_t* result, char* message);
 int32_t tkr7300ss_error_query(uint32_t session, int32_t* status, char* message);
 int32_t tkr7300ss_error_message(uint32_t session, int32_t status, char* message);
-int32_t tkr7300ss_set_error_callback(uint32_t session, tkr7300ss_ErrorCallback callback, uint32_t userData);
+int32_t tkr7300ss_set_error_callback(uint32_t session, tkr7300ss_ErrorCallback callback, void* userData);
 int32_t tkr7300ss_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision);
 int32_t tkr7300ss_idn_Q(uint32_t session, char* libraryRevision, char* driverRevision, char* firmwareRevision,
                         char* extraText);

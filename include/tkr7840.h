@@ -19,7 +19,7 @@ extern "C" {
 #endif
 
 /* Session, identification and errors. A reset homes the stage; reset_nohoming only puts the settings back. */
-typedef void (*tkr7840_ErrorCallback)(uint32_t session, int32_t status, uint32_t userData);
+typedef void (*tkr7840_ErrorCallback)(uint32_t session, int32_t status, void* userData);
 
 int32_t tkr7840_init(const char* resource, int16_t idQuery, int16_t reset, uint32_t* session);
 int32_t tkr7840_close(uint32_t session);
@@ -28,7 +28,7 @@ int32_t tkr7840_reset_nohoming(uint32_t session);
 int32_t tkr7840_self_test(uint32_t session, int16_t* result, char* message);
 int32_t tkr7840_error_query(uint32_t session, int32_t* status, char* message);
 int32_t tkr7840_error_message(uint32_t session, int32_t status, char* message);
-int32_t tkr7840_set_error_callback(uint32_t session, tkr7840_ErrorCallback callback, uint32_t userData);
+int32_t tkr7840_set_error_callback(uint32_t session, tkr7840_ErrorCallback callback, void* userData);
 int32_t tkr7840_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision);
 int32_t tkr7840_idn_Q(uint32_t session, char* libraryRevision, char* driverRevision, char* firmwareRevision,
                       char* extraText);

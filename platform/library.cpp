@@ -58,6 +58,17 @@ std::shared_ptr<Library> Library::loadFrom(const fs::path& directory, std::strin
     throw LibraryError(LibraryError::Reason::notFound, "library not found: " + std::string(name));
 }
 
+std::vector<std::string> Library::namesIn(const fs::path& directory) {
+    std::vector<std::string> names;
+    std::error_code failure;
+    for (fs::directory_iterator entry(directory, failure), end; !failure && entry != end; entry.increment(failure)) {
+        std::string stem = entry->path().stem();
+        if (entry->path().extension() == ".so" && stem.starts_with("lib")) names.push_back(stem.substr(3) + ".dll");
+    }
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
 std::shared_ptr<Library> Library::open(const fs::path& file) {
     void* handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!handle) throw LibraryError(LibraryError::Reason::notLoadable, dlerror());

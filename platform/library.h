@@ -9,6 +9,7 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform {
 
@@ -30,6 +31,9 @@ public:
 
     /// Loads a bare name from a directory that a setting names.
     static std::shared_ptr<Library> loadFrom(const std::filesystem::path& directory, std::string_view name);
+
+    /// The libraries of a directory by the names that tables use ("cassette.dll"), sorted; empty without a directory.
+    static std::vector<std::string> namesIn(const std::filesystem::path& directory);
 
     ~Library();
     Library(const Library&) = delete;

@@ -23,6 +23,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr off_t kLargestStore = 64 << 20;
+constexpr std::size_t kLongestName = 255;
+constexpr std::size_t kLargestValue = 1 << 20;
 
 class File {
 public:
@@ -218,6 +220,7 @@ Result query(std::string_view path, std::string_view name, Value& value) {
 }
 
 Result set(std::string_view path, const Value& value) {
+    if (value.name.size() > kLongestName || value.data.size() > kLargestValue) return kInvalidParameter;
     return change([&](Key& root) {
         Key* key = find(root, path);
         if (!key) return kNotFound;

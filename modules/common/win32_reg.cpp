@@ -158,6 +158,37 @@ void deleteRegValue(std::string_view path, const char* name) {
     key.RegDeleteValueA(name);
 }
 
+std::vector<std::string> regValueNames(std::string_view path) {
+    CWin32Reg key;
+    key.RegOpenKeyExA(RegRoot::localMachine, std::string(path).c_str(), RegAccess::queryValue);
+    std::vector<std::string> names;
+    try {
+        while (true) {
+            char name[256];
+            std::uint8_t data[kLongestValue];
+            std::uint32_t size = kLongestValue;
+            key.RegEnumValueA(static_cast<std::uint32_t>(names.size()), nullptr, name, data, &size);
+            names.push_back(name);
+        }
+    } catch (const CErr& error) {
+        if (error.code != registry::kNoMoreItems) throw;
+    }
+    return names;
+}
+
+void createRegKey(std::string_view path) {
+    CWin32Reg root;
+    RegDisposition disposition{};
+    root.RegOpenKeyExA(RegRoot::localMachine, "", RegAccess::allAccess);
+    root.RegCreateKeyExA(std::string(path).c_str(), &disposition);
+}
+
+void deleteRegKey(std::string_view path) {
+    CWin32Reg root;
+    root.RegOpenKeyExA(RegRoot::localMachine, "", RegAccess::allAccess);
+    root.RegDeleteKeyA(std::string(path).c_str());
+}
+
 std::array<std::uint8_t, 4> encodeRegLong(std::int32_t value) {
     auto bits = static_cast<std::uint32_t>(value);
     return {static_cast<std::uint8_t>(bits >> 24), static_cast<std::uint8_t>(bits >> 16),

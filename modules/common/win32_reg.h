@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 /// Thrown by value. `code` is the number with which the registry operation failed.
 class CErr {
@@ -69,6 +70,10 @@ void writeRegText(std::string_view path, const char* name, std::string_view text
 void writeRegLong(std::string_view path, const char* name, std::int32_t value);
 void writeRegDouble(std::string_view path, const char* name, double value);
 void deleteRegValue(std::string_view path, const char* name);
+std::vector<std::string> regValueNames(std::string_view path);
+
+void createRegKey(std::string_view path); // with the keys between; one that exists stays as it is
+void deleteRegKey(std::string_view path);
 
 // Numbers in the registry: 32 bits with the most significant byte first, and doubles in 8 bytes: the sign and a
 // 31-bit count of 1e-9, a 24-bit count of 1e-16, a signed exponent of two.

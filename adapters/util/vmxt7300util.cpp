@@ -1,0 +1,137 @@
+// The configuration utility: each function reads or writes settings below the product's registry key.
+#include "vmxt7300util.h"
+
+#include "modules/common/win32_reg.h"
+#include "platform/library.h"
+#include "platform/paths.h"
+#include "platform/status.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr platform::Status kFailed = platform::status(0x80000000);
+constexpr std::size_t kTextSize = 1024;
+constexpr std::size_t kFileNameSize = 260;
+
+const std::string kCalibrationKey = std::string(kProductKey) + "Calibration";
+
+template <typename Operation>
+std::int32_t call(Operation operation) noexcept {
+    try {
+        operation();
+        return 0;
+    } catch (...) {
+        return kFailed;
+    }
+}
+
+std::int32_t queryText(std::string_view path, const char* name, char* text) {
+    platform::copyText(text, kTextSize, "");
+    return call([&] { platform::copyText(text, kTextSize, readRegText(path, name)); });
+}
+
+std::vector<std::string> libraries(const std::filesystem::path& directory) {
+    return platform::Library::namesIn(directory);
+}
+
+std::vector<std::string> lumoFiles(const std::filesystem::path& directory) {
+    std::vector<std::string> names;
+    std::error_code failure;
+    for (const auto& entry : std::filesystem::directory_iterator(directory, failure))
+        if (platform::equalNoCase(entry.path().extension().native(), ".lumo")) names.push_back(entry.path().filename());
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+using Listing = std::vector<std::string> (*)(const std::filesystem::path& directory);
+
+std::int32_t count(const char* directoryValue, Listing list, std::int32_t* count) {
+    return call([&] {
+        auto directory = platform::localPath(readRegText(kVersionKey, directoryValue));
+        *count = static_cast<std::int32_t>(list(directory).size());
+    });
+}
+
+std::int32_t list(const char* directoryValue, Listing list, char** names) {
+    return call([&] {
+        std::vector<std::string> files = list(platform::localPath(readRegText(kVersionKey, directoryValue)));
+        if (files.empty()) files.emplace_back();
+        for (const std::string& file : files)
+            platform::copyText(*names++, kFileNameSize, file);
+    });
+}
+
+} // namespace
+
+int32_t vmxt7300util_getInstallDir(char* directory) { return queryText(kVersionKey, "InstallDir", directory); }
+int32_t vmxt7300util_getCassFileDir(char* directory) { return queryText(kVersionKey, "CassPluginsDir", directory); }
+int32_t vmxt7300util_getHampFileDir(char* directory) { return queryText(kVersionKey, "HampPluginsDir", directory); }
+int32_t vmxt7300util_getHampLumoFileDir(char* directory) { return queryText(kVersionKey, "LumoPluginsDir", directory); }
+int32_t vmxt7300util_getCassConfigDir(char* directory) { return queryText(kVersionKey, "CassConfigDir", directory); }
+int32_t vmxt7300util_getHampConfigDir(char* directory) { return queryText(kVersionKey, "HampConfigDir", directory); }
+int32_t vmxt7300util_getReadChanBdConfigDir(char* directory) {
+    return queryText(kVersionKey, "ReadChanBdConfigDir", directory);
+}
+
+int32_t vmxt7300util_getCassFileListNum(int32_t* number) { return count("CassPluginsDir", libraries, number); }
+int32_t vmxt7300util_getCassFileList(char** names) { return list("CassPluginsDir", libraries, names); }
+int32_t vmxt7300util_getHampFileListNum(int32_t* number) { return count("HampPluginsDir", libraries, number); }
+int32_t vmxt7300util_getHampFileList(char** names) { return list("HampPluginsDir", libraries, names); }
+int32_t vmxt7300util_getHampLumoFileListNum(int32_t* number) { return count("LumoPluginsDir", lumoFiles, number); }
+int32_t vmxt7300util_getHampLumoFileList(char** names) { return list("LumoPluginsDir", lumoFiles, names); }
+
+int32_t vmxt7300util_setCableCoef(double coefficient) {
+    return call([&] {
+        createRegKey(kCalibrationKey);
+        writeRegDouble(kCalibrationKey, "coef", coefficient);
+    });
+}
+
+int32_t vmxt7300util_getCableCoef(double* coefficient) {
+    return vmxt7300util_getValueDbl(kCalibrationKey.c_str(), "coef", coefficient);
+}
+
+int32_t vmxt7300util_setValueInt(const char* keyPath, const char* name, int32_t value) {
+    return call([&] {
+        createRegKey(keyPath);
+        writeRegLong(keyPath, name, value);
+    });
+}
+
+int32_t vmxt7300util_setValueDbl(const char* keyPath, const char* name, double value) {
+    return call([&] {
+        createRegKey(keyPath);
+        writeRegDouble(keyPath, name, value);
+    });
+}
+
+int32_t vmxt7300util_setValueStr(const char* keyPath, const char* name, const char* text) {
+    return call([&] {
+        createRegKey(keyPath);
+        writeRegText(keyPath, name, text);
+    });
+}
+
+int32_t vmxt7300util_getValueInt(const char* keyPath, const char* name, int32_t* value) {
+    *value = 0;
+    return call([&] { *value = readRegLong(keyPath, name); });
+}
+
+int32_t vmxt7300util_getValueDbl(const char* keyPath, const char* name, double* value) {
+    *value = 0;
+    return call([&] { *value = readRegDouble(keyPath, name); });
+}
+
+int32_t vmxt7300util_getValueStr(const char* keyPath, const char* name, char* text) {
+    return queryText(keyPath, name, text);
+}
+
+int32_t vmxt7300util_deleteKey(const char* keyPath) {
+    return call([&] { deleteRegKey(keyPath); });
+}
+
+int32_t vmxt7300util_deleteValue(const char* keyPath, const char* name) {
+    return call([&] { deleteRegValue(keyPath, name); });
+}
