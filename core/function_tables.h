@@ -8,130 +8,73 @@
 #pragma once
 
 #include "core/export.h"
-
-#if __has_include("tkr7161.h")
 #include "tkr7161.h"
-#endif
-#if __has_include("tkr7162.h")
 #include "tkr7162.h"
-#endif
-#if __has_include("tkr7163.h")
 #include "tkr7163.h"
-#endif
-#if __has_include("tkr7164.h")
 #include "tkr7164.h"
-#endif
-#if __has_include("tkr7167.h")
 #include "tkr7167.h"
-#endif
-#if __has_include("tkr7300dso.h")
 #include "tkr7300dso.h"
-#endif
-#if __has_include("tkr7300sa.h")
 #include "tkr7300sa.h"
-#endif
-#if __has_include("tkr7300ss.h")
 #include "tkr7300ss.h"
-#endif
-#if __has_include("vmx7721.h")
 #include "vmx7721.h"
-#endif
-#if __has_include("vmxt7154.h")
 #include "vmxt7154.h"
-#endif
-#if __has_include("vmxt7161.h")
 #include "vmxt7161.h"
-#endif
-#if __has_include("vmxt7163.h")
 #include "vmxt7163.h"
-#endif
-#if __has_include("vmxt7167.h")
 #include "vmxt7167.h"
-#endif
-#if __has_include("vsp.h")
 #include "vsp.h"
-#endif
 
-#if __has_include("tkr7300ss.h")
 #define FAMILY tkr7300ss
 #define TABLE ssFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("vsp.h")
 #define FAMILY vsp
 #define TABLE vspFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("vmxt7161.h")
 #define FAMILY vmxt7161
 #define TABLE ssifK7161BFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("tkr7161.h")
 #define FAMILY tkr7161
 #define TABLE ssifFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("vmxt7163.h")
 #define FAMILY vmxt7163
 #define TABLE dgenK7163CFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("tkr7163.h")
 #define FAMILY tkr7163
 #define TABLE dgenFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("vmxt7167.h")
 #define FAMILY vmxt7167
 #define TABLE bertK7167CFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("tkr7167.h")
 #define FAMILY tkr7167
 #define TABLE bertFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("vmxt7154.h")
 #define FAMILY vmxt7154
 #define TABLE dualCounFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("tkr7164.h")
 #define FAMILY tkr7164
 #define TABLE paramFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("tkr7162.h")
 #define FAMILY tkr7162
 #define TABLE fMatFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("tkr7300dso.h")
 #define FAMILY tkr7300dso
 #define TABLE dsoFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("tkr7300sa.h")
 #define FAMILY tkr7300sa
 #define TABLE saFunctionSlots
 #include "core/slots/table.inc"
-#endif
 
-#if __has_include("vmx7721.h")
 #define FAMILY vmx7721
 #define TABLE optSaFunctionSlots
 #include "core/slots/table.inc"
-#endif

@@ -73,15 +73,16 @@ int32_t vsp_headLoadSequence(uint32_t session);
 int32_t vsp_headUnloadSequence(uint32_t session);
 
 /* Optional: geometry of the drive and of the head assembly in its cassette */
-int32_t vsp_driveConfigPivot(uint32_t session, double value1, double value2);
-int32_t vsp_driveConfigPivot_Q(uint32_t session, double* value1, double* value2);
-int32_t vsp_driveConfigRadiusSkew(uint32_t session, double value1, double value2, double value3, double value4);
-int32_t vsp_driveConfigRadiusSkew_Q(uint32_t session, double* value1, double* value2, double* value3, double* value4);
+int32_t vsp_driveConfigPivot(uint32_t session, double pivotToCenter, double pivotToGap);
+int32_t vsp_driveConfigPivot_Q(uint32_t session, double* pivotToCenter, double* pivotToGap);
+int32_t vsp_driveConfigRadiusSkew(uint32_t session, double radius1, double radius2, double skew1, double skew2);
+int32_t vsp_driveConfigRadiusSkew_Q(uint32_t session, double* radius1, double* radius2, double* skew1, double* skew2);
 int32_t vsp_hgaCassette(uint32_t session, const char* name);
 int32_t vsp_hgaCassette_Q(uint32_t session, char* name);
-int32_t vsp_hgaDimension(uint32_t session, double value1, double value2, double value3, double value4, double value5);
-int32_t vsp_hgaDimension_Q(uint32_t session, double* value1, double* value2, double* value3, double* value4,
-                           double* value5);
+int32_t vsp_hgaDimension(uint32_t session, double dimension1, double dimension2, double dimension3, double dimension4,
+                         double dimension5);
+int32_t vsp_hgaDimension_Q(uint32_t session, double* dimension1, double* dimension2, double* dimension3,
+                           double* dimension4, double* dimension5);
 int32_t vsp_headFace_Q(uint32_t session, int16_t* up);
 int32_t vsp_stackComb(uint32_t session, int16_t value);
 int32_t vsp_stackComb_Q(uint32_t session, int16_t* value);
