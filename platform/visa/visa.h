@@ -35,14 +35,14 @@ typedef ViStatus (*ViHndlr)(ViSession session, ViEventType type, ViEvent context
 
 /* Statuses */
 #define VI_SUCCESS ((ViStatus)0)
-#define VI_SUCCESS_TERM_CHAR ((ViStatus)0x3FFF0005)
 #define VI_SUCCESS_MAX_CNT ((ViStatus)0x3FFF0006)
+#define VI_WARN_UNKNOWN_STATUS ((ViStatus)0x3FFF0085)
 #define VI_ERROR_SYSTEM_ERROR ((ViStatus)0xBFFF0000)
 #define VI_ERROR_INV_OBJECT ((ViStatus)0xBFFF000E)
-#define VI_ERROR_RSRC_LOCKED ((ViStatus)0xBFFF000F)
 #define VI_ERROR_INV_EXPR ((ViStatus)0xBFFF0010)
 #define VI_ERROR_RSRC_NFOUND ((ViStatus)0xBFFF0011)
 #define VI_ERROR_INV_RSRC_NAME ((ViStatus)0xBFFF0012)
+#define VI_ERROR_INV_ACC_MODE ((ViStatus)0xBFFF0013)
 #define VI_ERROR_TMO ((ViStatus)0xBFFF0015)
 #define VI_ERROR_NSUP_ATTR ((ViStatus)0xBFFF001D)
 #define VI_ERROR_NSUP_ATTR_STATE ((ViStatus)0xBFFF001E)
@@ -52,13 +52,16 @@ typedef ViStatus (*ViHndlr)(ViSession session, ViEventType type, ViEvent context
 #define VI_ERROR_HNDLR_NINSTALLED ((ViStatus)0xBFFF0028)
 #define VI_ERROR_INV_HNDLR_REF ((ViStatus)0xBFFF0029)
 #define VI_ERROR_BERR ((ViStatus)0xBFFF0038)
+#define VI_ERROR_INV_SETUP ((ViStatus)0xBFFF003A)
 #define VI_ERROR_ALLOC ((ViStatus)0xBFFF003C)
+#define VI_ERROR_INV_MASK ((ViStatus)0xBFFF003D)
 #define VI_ERROR_IO ((ViStatus)0xBFFF003E)
+#define VI_ERROR_INV_FMT ((ViStatus)0xBFFF003F)
 #define VI_ERROR_INV_SPACE ((ViStatus)0xBFFF004E)
 #define VI_ERROR_INV_OFFSET ((ViStatus)0xBFFF0051)
-#define VI_ERROR_INV_FMT ((ViStatus)0xBFFF003F)
 #define VI_ERROR_NSUP_OPER ((ViStatus)0xBFFF0067)
 #define VI_ERROR_USER_BUF ((ViStatus)0xBFFF0071)
+#define VI_ERROR_RSRC_BUSY ((ViStatus)0xBFFF0072)
 #define VI_ERROR_INV_PARAMETER ((ViStatus)0xBFFF0078)
 
 /* Attributes */
@@ -74,7 +77,11 @@ typedef ViStatus (*ViHndlr)(ViSession session, ViEventType type, ViEvent context
 
 #define VI_TMO_INFINITE ((ViUInt32)0xFFFFFFFF)
 #define VI_ASRL_PAR_NONE 0
+#define VI_ASRL_PAR_ODD 1
+#define VI_ASRL_PAR_EVEN 2
+#define VI_ASRL_FLOW_NONE 0
 #define VI_ASRL_FLOW_XON_XOFF 1
+#define VI_ASRL_FLOW_RTS_CTS 2
 #define VI_READ_BUF 1
 #define VI_WRITE_BUF 2
 

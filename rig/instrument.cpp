@@ -1,0 +1,74 @@
+#include "rig/instrument.h"
+
+#include <algorithm>
+#include <fstream>
+#include <stdexcept>
+
+namespace rig {
+
+namespace {
+
+struct FaultName {
+    std::string_view name;
+    Fault fault;
+};
+
+constexpr FaultName kFaults[] = {
+    {"refuse", Fault::refuse}, {"timeout", Fault::timeOut}, {"garbage", Fault::garbage}, {"cut", Fault::cut}};
+
+Fault faultNamed(std::string_view name) {
+    for (const FaultName& row : kFaults)
+        if (row.name == name) return row.fault;
+    throw std::runtime_error("no fault (refuse, timeout, garbage, cut): " + std::string(name));
+}
+
+} // namespace
+
+Instrument::Instrument(const BenchEntry& entry) : entry_(entry), logFile_(option("log", "")) {
+    if (std::string fault = option("fail", ""); !fault.empty()) {
+        std::size_t colon = std::min(fault.find(':'), fault.size());
+        fail(faultNamed(fault.substr(0, colon)), fault.substr(std::min(colon + 1, fault.size())), kAlways);
+    }
+    if (!logFile_.empty()) {
+        if (!std::ofstream(logFile_)) throw std::runtime_error("cannot write " + logFile_);
+        isWatched_ = true;
+    }
+}
+
+std::string Instrument::option(const std::string& name, std::string fallback) const {
+    auto found = entry_.options.find(name);
+    return found == entry_.options.end() ? fallback : found->second;
+}
+
+void Instrument::startLog() {
+    std::lock_guard lock(watchMutex_);
+    log_.clear();
+    isWatched_ = isLogging_ = true;
+}
+
+std::vector<std::string> Instrument::log(std::string_view start) const {
+    std::lock_guard lock(watchMutex_);
+    std::vector<std::string> lines;
+    std::ranges::copy_if(log_, std::back_inserter(lines), [&](const auto& line) { return line.starts_with(start); });
+    return lines;
+}
+
+void Instrument::fail(Fault fault, std::string start, int times) {
+    std::lock_guard lock(watchMutex_);
+    failures_.push_back({fault, std::move(start), times});
+    isWatched_ = true;
+}
+
+Fault Instrument::command(std::string_view text) {
+    if (!isWatched_) return Fault::none;
+    std::lock_guard lock(watchMutex_);
+    if (isLogging_) log_.emplace_back(text);
+    if (!logFile_.empty()) std::ofstream(logFile_, std::ios::app) << text << '\n';
+    auto failure = std::ranges::find_if(failures_, [&](const Failure& f) { return text.starts_with(f.start); });
+    if (failure == failures_.end()) return Fault::none;
+    Fault fault = failure->fault;
+    if (failure->times != kAlways && --failure->times == 0) failures_.erase(failure);
+    return fault;
+}
+
+} // namespace rig

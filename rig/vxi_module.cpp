@@ -1,0 +1,201 @@
+#include "rig/vxi_module.h"
+
+#include "platform/visa/maker.h"
+#include "platform/visa/resource_name.h"
+#include "rig/models.h"
+
+#include <cstdio>
+#include <stdexcept>
+
+namespace rig {
+
+using platform::visa::ResourceName;
+using platform::visa::Width;
+
+namespace {
+
+struct Identity {
+    std::string_view model;
+    std::uint16_t code;
+    char revision; // unless the bench says otherwise
+};
+
+constexpr Identity kIdentities[] = {
+    {"K7161", 0x288, 'B'},
+    {"K7162", 0x289, 'A'},
+    {"K7163", 0x28A, 'D'},
+    {"K7164", 0x28B, 'B'},
+    {"K7167", 0x26D, 'C'},
+    {"K7166", 0x2B8, 'A'},
+    {"K7154", 0x2B9, 'A'},
+    {"slot0", platform::visa::kSlot0BlockController, 'A'},
+    {"slot0-16bit", platform::visa::kSlot0WordController, 'A'},
+};
+
+const Identity& identityOf(const std::string& model) {
+    for (const Identity& identity : kIdentities)
+        if (identity.model == model) return identity;
+    throw std::runtime_error("no model code for " + model);
+}
+
+// Registers in A16 space that say what the module is; what is written there has other meanings.
+constexpr std::uint32_t kA16Size = 64;
+constexpr std::uint32_t kIdRegister = 0;
+constexpr std::uint32_t kDeviceTypeRegister = 2;
+constexpr std::uint32_t kRevisionRegister = 14;   // revision in bits 8 to 11, 0 is 'A'
+constexpr std::uint16_t kRegisterBased = 3 << 14; // device class, with memory in A24 space
+constexpr int kSlots = 13;
+constexpr std::uint16_t kUnknownSlot = 0xFFFF;
+
+std::uint16_t slotOf(const std::string& option, std::uint16_t logicalAddress) {
+    if (option.empty()) return logicalAddress < kSlots ? logicalAddress : kUnknownSlot;
+    for (std::uint16_t slot = 0; slot < kSlots; ++slot)
+        if (option == std::to_string(slot)) return slot;
+    throw std::runtime_error("a crate has the slots 0 to 12, not " + option);
+}
+
+/// The window that `offset` lies in, or null.
+template <typename Windows>
+auto* windowAt(Windows& windows, std::uint32_t offset) {
+    auto next = windows.upper_bound(offset);
+    if (next == windows.begin()) return static_cast<decltype(&next->second)>(nullptr);
+    auto& [first, window] = *std::prev(next);
+    return offset - first < window.size ? &window : nullptr;
+}
+
+const Model<VxiModule> kPlainModules[] = {
+    Model<VxiModule>("K7161"), Model<VxiModule>("K7162"), Model<VxiModule>("K7163"),
+    Model<VxiModule>("K7164"), Model<VxiModule>("K7167"), Model<VxiModule>("K7166"),
+    Model<VxiModule>("K7154"), Model<VxiModule>("slot0"), Model<VxiModule>("slot0-16bit")};
+
+} // namespace
+
+VxiModule::VxiModule(const BenchEntry& entry) : Instrument(entry) {
+    auto name = ResourceName::parse(entry.resource);
+    if (!name || name->bus != ResourceName::Bus::vxi) throw std::runtime_error(entry.model + " is a VXI module");
+    const Identity& identity = identityOf(entry.model);
+    const std::string revision = option("revision", std::string(1, identity.revision));
+    if (revision.size() != 1 || revision[0] < 'A' || revision[0] > 'P')
+        throw std::runtime_error("a revision is a letter from A to P, not " + revision);
+    logicalAddress_ = name->address;
+    modelCode_ = identity.code;
+    revision_ = revision[0];
+    slot_ = slotOf(option("slot", ""), logicalAddress_);
+
+    addMemory(VI_A16_SPACE, kA16Size);
+    auto fixed = [this](std::uint32_t offset, std::uint16_t value) {
+        onRead(VI_A16_SPACE, offset, 2, [value](std::uint32_t) { return value; });
+    };
+    fixed(kIdRegister, kRegisterBased | platform::visa::kMakerId);
+    fixed(kDeviceTypeRegister, modelCode_);
+    fixed(kRevisionRegister, static_cast<std::uint16_t>((revision_ - 'A') << 8));
+}
+
+void VxiModule::addMemory(ViUInt16 number, std::uint32_t size) { space(number).size = size; }
+
+void VxiModule::onRead(ViUInt16 number, std::uint32_t first, std::uint32_t size, Read hook) {
+    space(number).reads[first] = {size, std::move(hook)};
+}
+
+void VxiModule::onWrite(ViUInt16 number, std::uint32_t first, std::uint32_t size, Write hook) {
+    space(number).writes[first] = {size, std::move(hook)};
+}
+
+std::uint16_t VxiModule::word(ViUInt16 number, std::uint32_t offset) const {
+    const auto& words = space(number).words;
+    return offset / 2 < words.size() ? words[offset / 2] : 0;
+}
+
+void VxiModule::setWord(ViUInt16 number, std::uint32_t offset, std::uint16_t value) {
+    auto& words = space(number).words;
+    if (offset / 2 >= words.size()) words.resize(offset / 2 + 1);
+    words[offset / 2] = value;
+}
+
+ViStatus VxiModule::begin(const char* verb, ViUInt16 number, ViBusAddress offset) {
+    if (!isWatched()) return VI_SUCCESS;
+    char text[64];
+    constexpr const char* spaces[] = {"A16", "A24", "A32"};
+    std::snprintf(text, sizeof text, "%s %s 0x%llX", verb, spaces[number - VI_A16_SPACE],
+                  static_cast<unsigned long long>(offset));
+    switch (command(text)) {
+    case Fault::none:
+        return VI_SUCCESS;
+    case Fault::timeOut:
+        return VI_ERROR_TMO;
+    default:
+        return VI_ERROR_BERR;
+    }
+}
+
+bool VxiModule::readWord(ViUInt16 number, ViBusAddress offset, std::uint16_t& value) {
+    if (offset > 0xFFFFFFFF) return false;
+    const auto at = static_cast<std::uint32_t>(offset);
+    if (auto* window = windowAt(space(number).reads, at))
+        value = window->hook(at);
+    else if (at < space(number).size)
+        value = word(number, at);
+    else
+        return false;
+    return true;
+}
+
+bool VxiModule::writeWord(ViUInt16 number, ViBusAddress offset, std::uint16_t value) {
+    if (offset > 0xFFFFFFFF) return false;
+    const auto at = static_cast<std::uint32_t>(offset);
+    if (auto* window = windowAt(space(number).writes, at))
+        window->hook(at, value);
+    else if (at < space(number).size)
+        setWord(number, at, value);
+    else
+        return false;
+    return true;
+}
+
+ViStatus VxiModule::in(ViUInt16 number, ViBusAddress offset, Width width, std::uint32_t& value) {
+    if (ViStatus status = begin("in", number, offset); status < VI_SUCCESS) return status;
+    std::lock_guard lock(mutex_);
+    std::uint16_t low = 0;
+    std::uint16_t high = 0;
+    if (!readWord(number, offset, low) || (width == Width::bits32 && !readWord(number, offset + 2, high)))
+        return VI_ERROR_BERR;
+    value = low | static_cast<std::uint32_t>(high) << 16;
+    return VI_SUCCESS;
+}
+
+ViStatus VxiModule::out(ViUInt16 number, ViBusAddress offset, Width width, std::uint32_t value) {
+    if (ViStatus status = begin("out", number, offset); status < VI_SUCCESS) return status;
+    std::lock_guard lock(mutex_);
+    if (!writeWord(number, offset, static_cast<std::uint16_t>(value)) ||
+        (width == Width::bits32 && !writeWord(number, offset + 2, static_cast<std::uint16_t>(value >> 16))))
+        return VI_ERROR_BERR;
+    return VI_SUCCESS;
+}
+
+bool VxiModule::attribute(ViAttr attribute, std::uint16_t& value) const {
+    switch (attribute) {
+    case VI_ATTR_MANF_ID:
+        value = platform::visa::kMakerId;
+        return true;
+    case VI_ATTR_MODEL_CODE:
+        value = modelCode_;
+        return true;
+    case VI_ATTR_SLOT:
+        value = slot_;
+        return true;
+    default:
+        return false;
+    }
+}
+
+void VxiModule::onSignal(std::function<void(std::uint16_t)> receiver) {
+    std::lock_guard lock(signalMutex_);
+    receiver_ = std::move(receiver);
+}
+
+void VxiModule::signal(std::uint8_t event) {
+    std::lock_guard lock(signalMutex_);
+    if (receiver_) receiver_(static_cast<std::uint16_t>(event << 8 | logicalAddress_));
+}
+
+} // namespace rig
