@@ -3,7 +3,6 @@
 #include "rig/built_in_bench.h"
 #include "rig/models.h"
 
-#include <cassert>
 #include <sstream>
 #include <stdexcept>
 
@@ -53,8 +52,8 @@ public:
 void addModel(std::string_view name, std::string_view options, MakeInstrument make) {
     std::ostringstream all;
     all << ' ' << options << ' ' << Instrument::kCommonOptions << ' ';
-    [[maybe_unused]] bool isNew = models().emplace(name, ModelRow{all.str(), make}).second;
-    assert(isNew);
+    if (!models().emplace(name, ModelRow{all.str(), make}).second)
+        throw std::logic_error("two instruments are called " + std::string(name));
 }
 
 std::shared_ptr<Instrument> instrument(std::string_view resource) {

@@ -2,7 +2,8 @@
 //
 //     const rig::Model<MotionController> motionController("K7840K");
 //
-// where the class has a constructor from a BenchEntry and names its own options in `kOptions`.
+// where the class has a constructor from a BenchEntry and names its own options in `kOptions`. A module that gets a
+// class of its own leaves the list of plain modules in vxi_module.cpp.
 #pragma once
 
 #include "rig/instrument.h"

@@ -112,12 +112,13 @@ void VxiModule::setWord(ViUInt16 number, std::uint32_t offset, std::uint16_t val
     words[offset / 2] = value;
 }
 
-ViStatus VxiModule::begin(const char* verb, ViUInt16 number, ViBusAddress offset) {
+ViStatus VxiModule::begin(const char* verb, ViUInt16 number, ViBusAddress offset, std::optional<std::uint32_t> value) {
     if (!isWatched()) return VI_SUCCESS;
-    char text[64];
     constexpr const char* spaces[] = {"A16", "A24", "A32"};
-    std::snprintf(text, sizeof text, "%s %s 0x%llX", verb, spaces[number - VI_A16_SPACE],
-                  static_cast<unsigned long long>(offset));
+    char text[64];
+    int length = std::snprintf(text, sizeof text, "%s %s 0x%06llX", verb, spaces[number - VI_A16_SPACE],
+                               static_cast<unsigned long long>(offset));
+    if (value) std::snprintf(text + length, sizeof text - static_cast<std::size_t>(length), " 0x%04X", *value);
     switch (command(text)) {
     case Fault::none:
         return VI_SUCCESS;
@@ -164,7 +165,7 @@ ViStatus VxiModule::in(ViUInt16 number, ViBusAddress offset, Width width, std::u
 }
 
 ViStatus VxiModule::out(ViUInt16 number, ViBusAddress offset, Width width, std::uint32_t value) {
-    if (ViStatus status = begin("out", number, offset); status < VI_SUCCESS) return status;
+    if (ViStatus status = begin("out", number, offset, value); status < VI_SUCCESS) return status;
     std::lock_guard lock(mutex_);
     if (!writeWord(number, offset, static_cast<std::uint16_t>(value)) ||
         (width == Width::bits32 && !writeWord(number, offset + 2, static_cast<std::uint16_t>(value >> 16))))

@@ -10,6 +10,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 
 namespace rig {
 
@@ -40,6 +41,9 @@ protected:
     std::uint16_t word(ViUInt16 space, std::uint32_t offset) const;
     void setWord(ViUInt16 space, std::uint32_t offset, std::uint16_t value);
 
+    /// Logs an access, "in A24 0x000006" or "out A24 0x000006 0x0008", and says whether it is to fail.
+    ViStatus begin(const char* verb, ViUInt16 space, ViBusAddress offset, std::optional<std::uint32_t> value = {});
+
     /// Raises a VXI signal: the event in the high byte of its status/ID word, the logical address in the low one.
     void signal(std::uint8_t event);
 
@@ -58,7 +62,6 @@ private:
         std::map<std::uint32_t, Window<Write>> writes;
     };
 
-    ViStatus begin(const char* verb, ViUInt16 space, ViBusAddress offset);
     Space& space(ViUInt16 number) { return spaces_[number - VI_A16_SPACE]; }
     const Space& space(ViUInt16 number) const { return spaces_[number - VI_A16_SPACE]; }
     bool readWord(ViUInt16 space, ViBusAddress offset, std::uint16_t & value);
