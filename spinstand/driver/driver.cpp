@@ -108,7 +108,7 @@ void CSsDriver::error_query(std::int32_t* status, char* message) {
     platform::copyText(message, kTextSize, spinstand::statusText(entry.status) + (";" + entry.text));
 }
 
-void CSsDriver::set_error_callback(tkr7840_ErrorCallback callback, std::uint32_t userData) {
+void CSsDriver::set_error_callback(tkr7840_ErrorCallback callback, void* userData) {
     if (callback != errorCallback_) {
         errorCallback_ = callback;
         errorUserData_ = userData;

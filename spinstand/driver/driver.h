@@ -39,7 +39,7 @@ public:
 
     void reset(bool homing);
     void error_query(std::int32_t* status, char* message);
-    void set_error_callback(tkr7840_ErrorCallback callback, std::uint32_t userData);
+    void set_error_callback(tkr7840_ErrorCallback callback, void* userData);
     void revision_query(char* driverRevision, char* firmwareRevision);
     void idn_Q(char* libraryRevision, char* driverRevision, char* firmwareRevision, char* extraText);
     void RPM(double rpm);
@@ -96,7 +96,7 @@ private:
     struct DueCallback {
         tkr7840_ErrorCallback function;
         Status status;
-        std::uint32_t userData;
+        void* userData;
     };
 
     void reportSsError(Status status, const char* function);
@@ -116,7 +116,7 @@ private:
     std::vector<DueCallback> dueCallbacks_;
     CSsErrorQueue errorQueue_;
     tkr7840_ErrorCallback errorCallback_ = nullptr;
-    std::uint32_t errorUserData_ = 0;
+    void* errorUserData_ = nullptr;
     bool callbackEnabled_ = false;
 
     std::optional<ControllerBinding> controller_; // empty once the session is closed

@@ -26,7 +26,7 @@ bool isMissing(const T&) {
 }
 template <typename T>
 bool isMissing(T* const& argument) {
-    return !std::is_function_v<T> && !argument; // no error call-back is a fair argument
+    return !std::is_function_v<T> && !std::is_void_v<T> && !argument; // an error call-back may be none
 }
 
 /// Runs `operation` of the session or of the part of it that has it.
@@ -102,7 +102,7 @@ int32_t tkr7840_self_test(uint32_t session, int16_t* /*result*/, char* /*message
 int32_t tkr7840_error_query(uint32_t session, int32_t* status, char* message) {
     return call(__func__, session, &CSsDriver::error_query, status, message);
 }
-int32_t tkr7840_set_error_callback(uint32_t session, tkr7840_ErrorCallback callback, uint32_t userData) {
+int32_t tkr7840_set_error_callback(uint32_t session, tkr7840_ErrorCallback callback, void* userData) {
     return call(__func__, session, &CSsDriver::set_error_callback, callback, userData);
 }
 int32_t tkr7840_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision) {
