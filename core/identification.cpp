@@ -1,5 +1,6 @@
 #include "core/identification.h"
 
+#include "core/visa_session.h"
 #include "modules/common/win32_reg.h"
 #include "platform/text.h"
 #include "platform/visa/maker.h"
@@ -48,28 +49,14 @@ constexpr GpibInstrRow gpibInstrTable[] = {
     {"7721", "vmx7721_32.dll", InstrType::optSpectrumAnalyser},
 };
 
-/// A VISA session that is open as long as it lives.
-class Session {
-public:
-    Session(ViSession manager, const char* resource) : status(viOpen(manager, resource, VI_NULL, VI_NULL, &id)) {}
-    ~Session() {
-        if (status >= VI_SUCCESS) viClose(id);
-    }
-    Session(const Session&) = delete;
-    Session& operator=(const Session&) = delete;
-
-    ViSession id = VI_NULL;
-    const ViStatus status; // of opening it
-};
-
 std::int32_t identifyVxiRsrc(ViSession manager, RsrcType& record) {
     constexpr ViBusAddress kVariantRegister = 0x0E;
     std::uint16_t maker = 0, modelCode = 0, variantRegister = 0;
-    Session session(manager, record.rsrcName);
-    ViStatus status = session.status;
-    if (status >= VI_SUCCESS) status = viGetAttribute(session.id, VI_ATTR_MANF_ID, &maker);
-    if (status >= VI_SUCCESS) status = viGetAttribute(session.id, VI_ATTR_MODEL_CODE, &modelCode);
-    if (status >= VI_SUCCESS) status = viIn16(session.id, VI_A16_SPACE, kVariantRegister, &variantRegister);
+    VisaSession session;
+    ViStatus status = viOpen(manager, record.rsrcName, VI_NULL, VI_NULL, session.out());
+    if (status >= VI_SUCCESS) status = viGetAttribute(session.id(), VI_ATTR_MANF_ID, &maker);
+    if (status >= VI_SUCCESS) status = viGetAttribute(session.id(), VI_ATTR_MODEL_CODE, &modelCode);
+    if (status >= VI_SUCCESS) status = viIn16(session.id(), VI_A16_SPACE, kVariantRegister, &variantRegister);
     if (status < VI_SUCCESS) return status;
 
     int variant = variantRegister >> 8 & 0x0F;
@@ -88,10 +75,10 @@ std::int32_t identifyVxiRsrc(ViSession manager, RsrcType& record) {
 /// "maker,model,serial number,firmware revision"
 std::int32_t identifyGpibRsrc(ViSession manager, RsrcType& record) {
     char buffer[4096] = "";
-    Session session(manager, record.rsrcName);
-    ViStatus status = session.status;
-    if (status >= VI_SUCCESS) status = viClear(session.id);
-    if (status >= VI_SUCCESS) status = viQueryf(session.id, "*IDN?\n", "%t", buffer);
+    VisaSession session;
+    ViStatus status = viOpen(manager, record.rsrcName, VI_NULL, VI_NULL, session.out());
+    if (status >= VI_SUCCESS) status = viClear(session.id());
+    if (status >= VI_SUCCESS) status = viQueryf(session.id(), "*IDN?\n", "%t", buffer);
     if (status < VI_SUCCESS) return status;
 
     std::string_view reply = buffer;

@@ -2,6 +2,7 @@
 
 #include "core/driver_binding.h"
 #include "core/identification.h"
+#include "core/visa_session.h"
 #include "platform/text.h"
 #include "tkr7300_status.h"
 
@@ -61,20 +62,17 @@ std::int32_t loadRsrc(std::int16_t count, const char* const* names, std::int32_t
     records = {};
     if (count < 0 || static_cast<std::size_t>(count) > records.size()) return tkr7300_ERROR_INV_PARAMETER;
 
-    ViSession opened = VI_NULL;
-    ViStatus status = viOpenDefaultRM(&opened);
+    VisaSession opened;
+    ViStatus status = viOpenDefaultRM(opened.out());
     if (status < VI_SUCCESS) return status;
 
     std::span named(records.data(), static_cast<std::size_t>(count));
-    std::int32_t result = identifyAll(opened, names, named);
+    std::int32_t result = identifyAll(opened.id(), names, named);
     if (result == 0) result = loadAllLibrary(records);
     for (std::size_t i = 0; i < named.size(); ++i)
         statuses[i] = named[i].status;
 
-    if (result == 0)
-        *manager = opened;
-    else
-        viClose(opened);
+    if (result == 0) *manager = opened.release();
     return result;
 }
 
