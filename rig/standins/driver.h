@@ -56,9 +56,10 @@ struct Failure {
 constexpr std::size_t kTextSize = 256;
 
 /// Callers may leave out results that they don't want.
-template <typename T>
-void put(T* result, const T& value) {
-    if (result) *result = value;
+template <typename T, typename Value>
+requires std::is_arithmetic_v<Value>
+void put(T* result, Value value) {
+    if (result) *result = static_cast<T>(value);
 }
 inline void put(char* result, std::string_view text) { platform::copyText(result, kTextSize, text); }
 

@@ -31,7 +31,7 @@ std::span<const T> listed(std::int16_t count, const T* values, std::size_t most 
 /// The other way round; the caller has room for the whole list.
 template <typename T>
 void putList(std::int16_t* count, T* values, const std::vector<T>& list) {
-    put(count, static_cast<std::int16_t>(list.size()));
+    put(count, list.size());
     if (values) std::copy(list.begin(), list.end(), values);
 }
 

@@ -15,7 +15,7 @@ Driver<Instrument> driver(0x71640001);
 
 /// Pairs go to the caller as two lists.
 void putPairs(std::int16_t* count, double* positive, double* negative, const std::vector<Parametric::Pair>& pairs) {
-    put(count, static_cast<std::int16_t>(pairs.size()));
+    put(count, pairs.size());
     for (std::size_t i = 0; i < pairs.size(); ++i) {
         if (positive) positive[i] = pairs[i].positive;
         if (negative) negative[i] = pairs[i].negative;
@@ -110,7 +110,7 @@ int32_t tkr7164_seq_Q(uint32_t session, uint32_t sequence, int16_t* count, int16
                       uint32_t* rang) {
     return driver.call(session, [&](Parametric& module) {
         const std::vector<Parametric::Step>& steps = module.sequences.at(sequence);
-        put(count, static_cast<int16_t>(steps.size()));
+        put(count, steps.size());
         auto column = [&](auto* values, auto Parametric::Step::*member) {
             for (std::size_t i = 0; values && i < steps.size(); ++i)
                 values[i] = steps[i].*member;
