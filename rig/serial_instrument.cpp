@@ -15,8 +15,14 @@ ViStatus SerialInstrument::read(std::span<std::uint8_t> data, Clock::time_point 
     std::unique_lock lock(mutex_);
     count = 0;
     while (count < data.size()) {
-        if (!platform::waitUntil(sent_, lock, deadline, [this] { return !output_.empty(); })) return VI_ERROR_TMO;
-        data[count] = static_cast<std::uint8_t>(output_.front());
+        const bool comes = !output_.empty() && output_.front().due <= deadline;
+        const Clock::time_point next = comes ? output_.front().due : deadline;
+        if (next > Clock::now()) {
+            sent_.wait_until(lock, Clock::machineTime(next));
+            continue;
+        }
+        if (!comes) return VI_ERROR_TMO;
+        data[count] = static_cast<std::uint8_t>(output_.front().value);
         output_.pop_front();
         if (data[count++] == '\n') return VI_SUCCESS;
     }
@@ -34,10 +40,18 @@ void SerialInstrument::connect(std::function<void(std::string_view)> receiver) {
     receiver_ = std::move(receiver);
 }
 
-void SerialInstrument::send(std::string_view bytes) {
-    std::lock_guard lock(mutex_);
+void SerialInstrument::send(std::string_view bytes, Clock::duration after) {
+    std::unique_lock lock(mutex_);
+    if (receiver_ && after > Clock::duration::zero()) {
+        lock.unlock();
+        platform::sleepFor(after);
+        lock.lock();
+    }
     if (receiver_) return receiver_(bytes);
-    output_.insert(output_.end(), bytes.begin(), bytes.end());
+    Clock::time_point due = Clock::now() + after;
+    if (!output_.empty()) due = std::max(due, output_.back().due);
+    for (char byte : bytes)
+        output_.push_back({byte, due});
     sent_.notify_all();
 }
 

@@ -23,14 +23,19 @@ public:
 protected:
     /// Bytes from the other end, from one thread at a time.
     virtual void receive(std::string_view bytes) = 0;
-    /// May be called from any thread.
-    void send(std::string_view bytes);
+    /// May be called from any thread. `after`: how long the instrument takes; what is on its way arrives in time,
+    /// however late the reader looks.
+    void send(std::string_view bytes, Clock::duration after = {});
 
 private:
     std::mutex receiveMutex_; // one receive() at a time
     std::mutex mutex_;        // guards the rest
     std::condition_variable sent_;
-    std::deque<char> output_;
+    struct Byte {
+        char value;
+        Clock::time_point due;
+    };
+    std::deque<Byte> output_;
     std::function<void(std::string_view)> receiver_;
 };
 

@@ -1,0 +1,90 @@
+// The motion controller of a simulated spinstand: its variables, the command lines that it understands, and the
+// programs in it that move stage, spindle, clamp and heads when a variable tells them to.
+#pragma once
+
+#include "rig/motion/mechanics.h"
+#include "rig/motion/wiring.h"
+
+#include <array>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace rig::motion {
+
+struct Command;
+
+class Machine {
+public:
+    explicit Machine(const Wiring& wiring);
+
+    /// Gives a variable another value, as somebody at the machine would: the disk is 65 mm, the shroud is open.
+    /// Variables that show a moving part keep the value until release().
+    void set(Variable variable, double value);
+    void release(Variable variable);
+    /// How far beside its target the stage stops, in counts.
+    void missTargetBy(double counts) { missBy_ = counts; }
+    /// Makes all checksums right.
+    void updateChecksums();
+
+    struct Reply {
+        bool accepted;
+        std::string text;
+        Clock::duration after{}; // how long the controller is busy before it answers
+    };
+    /// One command line without its end. A line that is wrong somewhere changes nothing.
+    Reply execute(std::string_view line, Clock::time_point now);
+
+    /// "$$$" makes it deaf and dumb until then.
+    Clock::time_point readyAt() const { return readyAt_; }
+
+    /// As of the last execute() or catchUp().
+    double value(Variable variable) const;
+    void catchUp(Clock::time_point now);
+
+private:
+    using Memory = std::map<Variable, double>; // what is missing is 0
+    struct Job {                               // the motion program or the homing under way
+        Clock::time_point ends;
+        std::function<void()> finish;
+    };
+
+    void wire();
+    void run(const Command& command, Reply& reply);
+    void write(Variable variable, double value);
+
+    void reset(bool clear);
+    void moveStage();
+    void home(int motor);
+    void stopAll();
+    void runSpindle(double rpm);
+    void followSpindleSwitch();
+    int axisOf(int motor) const;
+    double position(int motor) const;
+
+    const Wiring& wiring_;
+    Memory memory_;
+    Memory saved_;
+    Memory held_; // set by hand against what a part shows
+    std::map<Variable, std::function<double()>> sensors_;
+    std::map<Variable, std::function<void(double)>> outputs_;
+
+    Clock::time_point now_{};
+    Clock::time_point readyAt_{};
+    std::optional<Job> job_;
+    int motor_ = 1;   // that "#1" chose
+    int program_ = 0; // that "B2" chose
+
+    std::array<Ramp, 2> stage_;
+    double missBy_ = 0;
+    Ramp spindle_; // rpm, negative for direction 1
+    std::array<Actuator, 2> unlocked_;
+    Actuator clamp_;
+    Actuator headLoad_;
+    Clock::time_point loaderArrives_{};
+};
+
+} // namespace rig::motion

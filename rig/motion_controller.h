@@ -1,0 +1,45 @@
+// The motion controller of the spinstand on its serial line, with the spinstand behind it. Clients see the variables
+// and commands of a real one; tests also see where things are, and can make parts stick.
+#pragma once
+
+#include "rig/motion/machine.h"
+#include "rig/serial_instrument.h"
+
+namespace rig {
+
+/// Bench options: `type=` k, h, n or g; `set=M954=25,M13=0` for variables that differ from a spinstand fresh from its
+/// set-up; `delay=` milliseconds before each answer. Faults of commands: refused ones are answered by BELL, garbage is
+/// characters without end.
+class [[gnu::visibility("default")]] MotionController : public SerialInstrument {
+public:
+    static constexpr std::string_view kOptions = "type set delay";
+    explicit MotionController(const BenchEntry& entry);
+
+    /// Changes a variable ("M13") as somebody at the machine would. One that shows a moving part keeps the value
+    /// until release().
+    void set(std::string_view variable, double value);
+    void release(std::string_view variable);
+    double value(std::string_view variable);
+
+    /// The stage stops so many counts beside its targets.
+    void missTargetBy(double counts);
+
+    /// Nothing is answered after `lines` more lines, as if the cable were pulled.
+    void pullCableAfter(int lines);
+    void plugCable();
+    int linesReceived() const;
+
+private:
+    void receive(std::string_view bytes) override;
+    void answer(const std::string& line);
+    void babble();
+
+    mutable std::mutex mutex_; // guards all below
+    motion::Machine machine_;
+    Clock::duration delay_{};
+    std::string line_;
+    int lines_ = 0;
+    int lastLine_; // that reaches the controller
+};
+
+} // namespace rig

@@ -1,0 +1,47 @@
+// What all parts of the controller code share: the line to the motion controller, the record of the spinstand type,
+// and one way to read a flag and one to wait for something.
+#pragma once
+
+#include "spinstand/controller/spinstand_types.h"
+#include "spinstand/pmac/link.h"
+
+namespace spinstand {
+
+using platform::Clock;
+
+struct Machine {
+    CPmacLink link;
+    const SpinstandType& type;
+
+    /// Waits until the controller can answer, and puts it into the mode in which all else works.
+    void initLink() {
+        link.resync();
+        link.pause();
+        link.setVariable({'I', 3}, 2); // ACK or BELL after each line
+        link.setVariable({'I', 5}, type.plcMode);
+        link.setVariable({'I', 9}, 0);
+        link.setVariable({'M', 99}, 0);
+    }
+
+    /// A variable that can only be 0 or 1.
+    bool flag(Variable variable) {
+        const std::int32_t value = link.getVariable(variable);
+        if (value != 0 && value != 1) throw Failure{kInvalidAnswer};
+        return value == 1;
+    }
+};
+
+/// False when the condition did not come in time. The last look is taken after the time is up, so a thread that
+/// was held up does not report a failure that is none.
+template <typename Condition>
+bool waitUntil(Clock::duration longest, Condition condition, Clock::duration pause = std::chrono::milliseconds(5)) {
+    const auto end = Clock::now() + longest;
+    for (;;) {
+        const bool isLast = Clock::now() >= end;
+        if (condition()) return true;
+        if (isLast) return false;
+        platform::sleepFor(pause);
+    }
+}
+
+} // namespace spinstand

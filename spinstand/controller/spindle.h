@@ -1,0 +1,60 @@
+// The spindle and the clamp that holds the disk on it.
+#pragma once
+
+#include "spinstand/controller/safety.h"
+
+#include <optional>
+
+namespace spinstand {
+
+struct Range {
+    double min, max;
+};
+
+class Spindle {
+public:
+    Spindle(Machine& machine, Safety& safety) : machine_(machine), safety_(safety) {}
+
+    /// Stops a disk that may still turn from an earlier session, whatever state the machine is in.
+    void stopAtStart();
+    void setDefaults();
+
+    /// Does nothing for a machine that was not homed, except that it can always be stopped.
+    void motor(bool on, bool homed);
+    bool isOn();
+    void direction(bool direction);
+    bool direction_Q();
+
+    void rpm(double rpm);
+    double targetRpm() const { return targetRpm_; }
+    double measuredRpm();
+
+    // rpm per second
+    void accel(double accel);
+    double accel_Q();
+    Range accelRange();
+
+    /// Releases no turning disk. `fallback`: without a disk it ends released and succeeds.
+    void clamp(bool clamp, bool fallback);
+    bool isClamped() { return machine_.flag({'M', 12}); }
+
+    Clock::duration timeout{};
+
+private:
+    void waitForSpeed();
+    bool hasStopped(Clock::duration longest);
+    double countsPerTurn();
+    void readSpeedScale();
+    void command(const char* what);
+
+    Machine& machine_;
+    Safety& safety_;
+    double targetRpm_ = 0;
+
+    struct SpeedScale {
+        double counts, servoPeriod, velocityScale;
+    };
+    std::optional<SpeedScale> speedScale_; // never changes while the controller runs
+};
+
+} // namespace spinstand

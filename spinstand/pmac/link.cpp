@@ -1,0 +1,196 @@
+#include "spinstand/pmac/link.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <limits>
+
+namespace spinstand {
+
+using namespace std::chrono_literals;
+using platform::Clock;
+
+namespace {
+
+constexpr char kAck = 0x06;
+constexpr char kBell = 0x07;
+constexpr auto kLongestWait = 25s;
+constexpr std::uint32_t kReadTimeoutMs = 5000;
+constexpr std::uint32_t kQuietMs = 500; // silence that shows that the controller has said all
+constexpr std::uint32_t kBufferSize = 20480;
+
+} // namespace
+
+double leadingNumber(std::string_view text, std::chars_format format) {
+    text.remove_prefix(std::min(text.find_first_not_of(" +"), text.size()));
+    double number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number, format);
+    return std::isfinite(number) ? number : 0;
+}
+
+void CPmacLink::open(const char* resource) {
+    struct {
+        ViAttr attribute;
+        ViAttrState value;
+    } const settings[] = {
+        {VI_ATTR_ASRL_FLOW_CNTRL, VI_ASRL_FLOW_XON_XOFF},
+        {VI_ATTR_ASRL_PARITY, VI_ASRL_PAR_NONE},
+        {VI_ATTR_TMO_VALUE, kReadTimeoutMs},
+        {VI_ATTR_USER_DATA, reinterpret_cast<ViAttrState>(this)},
+    };
+    std::lock_guard lock(mutex_);
+    bool good = resource && viOpenDefaultRM(&resourceManager_) >= 0 &&
+                viOpen(resourceManager_, resource, VI_NULL, VI_NULL, &session_) >= 0;
+    for (const auto& [attribute, value] : settings)
+        good = good && viSetAttribute(session_, attribute, value) >= 0;
+    for (ViUInt16 buffer : {VI_READ_BUF, VI_WRITE_BUF})
+        good = good && viSetBuf(session_, buffer, kBufferSize) >= 0;
+    if (good) return;
+    close();
+    throw Failure{kResourceNotFound};
+}
+
+void CPmacLink::close() {
+    std::lock_guard lock(mutex_);
+    for (ViSession* session : {&session_, &resourceManager_}) {
+        if (*session != VI_NULL) viClose(*session);
+        *session = VI_NULL;
+    }
+}
+
+void CPmacLink::command(std::string_view text) { command(text, Patience::read); }
+
+void CPmacLink::commandTolerant(std::string_view text) { command(text, Patience::whole); }
+
+void CPmacLink::command(std::string_view text, Patience patience) {
+    std::lock_guard lock(mutex_);
+    send(text);
+    if (awaitAnswer(patience, [](char) {}) == Answer::bell) resync();
+}
+
+void CPmacLink::write(std::string_view text) {
+    std::lock_guard lock(mutex_);
+    send(text);
+}
+
+std::string CPmacLink::query(std::string_view text) {
+    std::lock_guard lock(mutex_);
+    const auto start = Clock::now();
+    do {
+        send(text);
+        std::string reply = readReply();
+        if (!reply.empty()) return reply.substr(0, kLongestReply);
+        resync();
+    } while (Clock::now() - start <= kLongestWait);
+    throw Failure{kCommunication};
+}
+
+std::string CPmacLink::readReply() {
+    constexpr std::size_t kLongestLine = 255;
+    std::lock_guard lock(mutex_);
+    std::string reply;
+    Answer answer = awaitAnswer(Patience::read, [&reply](char c) {
+        if (c != '\r' && c != '\n' && reply.size() <= kLongestLine) reply += c;
+    });
+    if (answer == Answer::bell) resync();
+    return answer == Answer::bell || reply.size() > kLongestLine ? std::string() : reply;
+}
+
+void CPmacLink::resync() {
+    std::lock_guard lock(mutex_);
+    const struct RestoreTimeout {
+        ViSession session;
+        ~RestoreTimeout() { viSetAttribute(session, VI_ATTR_TMO_VALUE, kReadTimeoutMs); }
+    } restore{session_};
+
+    const ViUInt8 lineEnd = '\r';
+    ViUInt32 count = 0;
+    if (viWrite(session_, &lineEnd, 1, &count) < 0) throw Failure{kCommunication};
+    if (viSetAttribute(session_, VI_ATTR_TMO_VALUE, kQuietMs) < 0) throw Failure{kCommunication};
+
+    ViUInt8 last = kAck;
+    const auto start = Clock::now();
+    for (;;) {
+        ViUInt8 byte = 0;
+        ViStatus status = viRead(session_, &byte, 1, &count);
+        if (status == VI_ERROR_TMO) break;
+        if (status < 0) throw Failure{kCommunication};
+        last = byte;
+        if (Clock::now() - start > kLongestWait) throw Failure{VI_ERROR_TMO};
+    }
+    if (last != kAck && last != '\r' && last != '\n') throw Failure{kCommunication};
+}
+
+void CPmacLink::pause() { platform::sleepFor(200ms); }
+
+void CPmacLink::resetController(std::string_view text) {
+    write(text);
+    for (int i = 0; i < 3; ++i)
+        pause();
+    resync();
+    write("I3=2");
+    resync();
+}
+
+void CPmacLink::send(std::string_view text) {
+    std::string line(text.substr(0, kLongestCommand));
+    line += '\r';
+    ViUInt32 written = 0;
+    const auto* data = reinterpret_cast<const ViUInt8*>(line.data());
+    if (viWrite(session_, data, static_cast<ViUInt32>(line.size()), &written) < 0 || written != line.size())
+        fail(kCommunication);
+}
+
+CPmacLink::Answer CPmacLink::awaitAnswer(Patience patience, const std::function<void(char)>& take) {
+    const auto start = Clock::now();
+    for (;;) {
+        ViUInt8 byte = 0;
+        ViUInt32 count = 0;
+        ViStatus status = viRead(session_, &byte, 1, &count);
+        if (status >= 0) {
+            if (byte == kAck) return Answer::ack;
+            if (byte == kBell) return Answer::bell;
+            take(static_cast<char>(byte));
+        } else if (!(patience == Patience::whole && status == VI_ERROR_TMO)) {
+            fail(kCommunication);
+        }
+        if (Clock::now() - start > kLongestWait) fail(VI_ERROR_TMO);
+    }
+}
+
+/// What went wrong first is what the caller hears, also when the line does not come back into step.
+void CPmacLink::fail(Status status) {
+    try {
+        resync();
+    } catch (const Failure&) {
+    }
+    throw Failure{status};
+}
+
+std::string CPmacLink::name(Variable variable) const {
+    if (!(0 <= variable.number && variable.number <= 1023)) throw Failure{outOfRange_};
+    return variable.letter + std::to_string(variable.number);
+}
+
+void CPmacLink::setVariable(Variable variable, std::int32_t value) {
+    command(name(variable) + '=' + std::to_string(value));
+}
+
+void CPmacLink::setVariableReal(Variable variable, double value) {
+    if (!std::isfinite(value)) throw Failure{outOfRange_};
+    char digits[320]; // the longest double has 309 digits before the point
+    const auto end = std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, 6).ptr;
+    command(name(variable) + '=' + std::string(digits, end));
+}
+
+std::int32_t CPmacLink::getVariable(Variable variable) {
+    using Limits = std::numeric_limits<std::int32_t>;
+    const double whole = std::trunc(leadingNumber(query(name(variable)), std::chars_format::fixed));
+    return static_cast<std::int32_t>(std::clamp<double>(whole, Limits::min(), Limits::max()));
+}
+
+double CPmacLink::getVariableReal(Variable variable) {
+    return leadingNumber(query(name(variable)), std::chars_format::general);
+}
+
+} // namespace spinstand
