@@ -1,0 +1,106 @@
+// The steps of fourier.h for vector registers of `kWidth` doubles, which the including file sets before. Included by
+// one file for each width; those are compiled for different processors, so nothing in here may be shared between them
+// and no inline function of the standard library is called.
+#include "wave/fourier.h"
+
+namespace tracefold {
+namespace {
+
+typedef double Vector __attribute__((vector_size(kWidth * sizeof(double)), aligned(8), may_alias));
+
+struct Complex {
+    Vector re, im;
+};
+
+inline Complex operator+(const Complex& a, const Complex& b) { return {a.re + b.re, a.im + b.im}; }
+inline Complex operator-(const Complex& a, const Complex& b) { return {a.re - b.re, a.im - b.im}; }
+inline Complex timesI(const Complex& a) { return {-a.im, a.re}; }
+inline Complex times(const Complex& a, double re, double im) { return {a.re * re - a.im * im, a.re * im + a.im * re}; }
+
+inline Complex load(const Four& four, int place) {
+    return {*reinterpret_cast<const Vector*>(four.re + place), *reinterpret_cast<const Vector*>(four.im + place)};
+}
+inline void store(Four& four, int place, const Complex& value) {
+    *reinterpret_cast<Vector*>(four.re + place) = value.re;
+    *reinterpret_cast<Vector*>(four.im + place) = value.im;
+}
+
+/// Transform of 4 values, the results in the order 0, 2, 1, 3.
+inline void forward4(Four* x, std::size_t stride, const Twiddle& w) {
+    for (int place = 0; place < 4; place += kWidth) {
+        const Complex a = load(x[0], place), b = load(x[stride], place);
+        const Complex c = load(x[2 * stride], place), d = load(x[3 * stride], place);
+        const Complex even = a + c, odd = b + d;
+        const Complex difference = a - c, turned = timesI(b - d);
+        store(x[0], place, even + odd);
+        store(x[stride], place, times(even - odd, w.re[1], w.im[1]));
+        store(x[2 * stride], place, times(difference - turned, w.re[0], w.im[0]));
+        store(x[3 * stride], place, times(difference + turned, w.re[2], w.im[2]));
+    }
+}
+
+/// Undoes forward4, up to a factor of 4.
+inline void inverse4(Four* x, std::size_t stride, const Twiddle& w) {
+    for (int place = 0; place < 4; place += kWidth) {
+        const Complex first = load(x[0], place);
+        const Complex second = times(load(x[stride], place), w.re[1], -w.im[1]);
+        const Complex third = times(load(x[2 * stride], place), w.re[0], -w.im[0]);
+        const Complex fourth = times(load(x[3 * stride], place), w.re[2], -w.im[2]);
+        const Complex even = first + second, odd = first - second;
+        const Complex difference = third + fourth, turned = timesI(third - fourth);
+        store(x[0], place, even + difference);
+        store(x[stride], place, odd + turned);
+        store(x[2 * stride], place, even - difference);
+        store(x[3 * stride], place, odd - turned);
+    }
+}
+
+/// Transform of 2 values, forward and inverse.
+inline void both2(Four* x) {
+    for (int place = 0; place < 4; place += kWidth) {
+        const Complex a = load(x[0], place), b = load(x[1], place);
+        store(x[0], place, a + b);
+        store(x[1], place, a - b);
+    }
+}
+
+// Halving the problem by recursion keeps the data of all but the first steps in the nearest cache.
+
+void forward(Four* x, std::size_t n, const Twiddle* w) {
+    if (n == 2) both2(x);
+    if (n < 4) return;
+    const std::size_t quarter = n / 4;
+    for (std::size_t j = 0; j < quarter; ++j)
+        forward4(x + j, quarter, w[j]);
+    for (std::size_t part = 0; part < n; part += quarter)
+        forward(x + part, quarter, w + quarter);
+}
+
+void inverse(Four* x, std::size_t n, const Twiddle* w) {
+    if (n == 2) both2(x);
+    if (n < 4) return;
+    const std::size_t quarter = n / 4;
+    for (std::size_t part = 0; part < n; part += quarter)
+        inverse(x + part, quarter, w + quarter);
+    for (std::size_t j = 0; j < quarter; ++j)
+        inverse4(x + j, quarter, w[j]);
+}
+
+// Sample d of a four meets the factor delayed by d samples.
+void multiply(Four* x, std::size_t n, const DelayedFour* factor) {
+    for (std::size_t i = 0; i < n; ++i) {
+        const Four samples = x[i];
+        for (int place = 0; place < 4; place += kWidth) {
+            Complex sum{};
+            for (int d = 0; d < 4; ++d) {
+                const Vector re = *reinterpret_cast<const Vector*>(factor[i].re + 4 - d + place);
+                const Vector im = *reinterpret_cast<const Vector*>(factor[i].im + 4 - d + place);
+                sum = sum + times({re, im}, samples.re[d], samples.im[d]);
+            }
+            store(x[i], place, sum);
+        }
+    }
+}
+
+} // namespace
+} // namespace tracefold

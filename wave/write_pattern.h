@@ -1,0 +1,32 @@
+// The written pattern as the medium carries it: a one changes the direction of magnetisation, a zero keeps it.
+#pragma once
+
+#include "tracefold_containers.h"
+
+#include <cstdint>
+
+namespace tracefold {
+
+inline std::ptrdiff_t countOnes(const cm_vector<int>& writeData) {
+    return std::count_if(writeData.begin(), writeData.end(), [](int bit) { return bit != 0; });
+}
+
+/// The bits after which the signal repeats: an odd number of ones leaves the polarity inverted, so such a pattern
+/// repeats only after its second run.
+inline cm_vector<int> fullPeriod(const cm_vector<int>& writeData) {
+    return countOnes(writeData) % 2 == 0 ? writeData : concat(writeData, writeData);
+}
+
+/// The magnetisation, +1 or -1, at `perBit` points to a bit.
+inline cm_vector<double> idealWaveform(const cm_vector<int>& pattern, std::size_t perBit) {
+    cm_vector<double> waveform;
+    waveform.reserve(pattern.size() * perBit);
+    double level = 1.0;
+    for (const int bit : pattern) {
+        if (bit != 0) level = -level;
+        waveform.insert(waveform.end(), perBit, level);
+    }
+    return waveform;
+}
+
+} // namespace tracefold
