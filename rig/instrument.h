@@ -24,7 +24,7 @@ enum class Fault {
     cut,     // half of the answer
 };
 
-class [[gnu::visibility("default")]] Instrument : public platform::visa::Device {
+class __attribute__((visibility("default"))) Instrument : public platform::visa::Device {
 public:
     /// Options of every instrument: `log=FILE` and `fail=FAULT:COMMAND`, where the command may be left out.
     static constexpr std::string_view kCommonOptions = "log fail";

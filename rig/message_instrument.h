@@ -8,14 +8,14 @@
 
 namespace rig {
 
-class [[gnu::visibility("default")]] MessageInstrument : public Instrument {
+class __attribute__((visibility("default"))) MessageInstrument : public Instrument {
 public:
     static constexpr std::string_view kOptions = "serial firmware";
 
     explicit MessageInstrument(const BenchEntry& entry);
 
-    ViStatus write(std::span<const std::uint8_t> data, Clock::time_point deadline, std::size_t & written) override;
-    ViStatus read(std::span<std::uint8_t> data, Clock::time_point deadline, std::size_t & count) override;
+    ViStatus write(std::span<const std::uint8_t> data, Clock::time_point deadline, std::size_t& written) override;
+    ViStatus read(std::span<std::uint8_t> data, Clock::time_point deadline, std::size_t& count) override;
     ViStatus clear() override;
 
 protected:

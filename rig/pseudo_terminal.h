@@ -8,7 +8,7 @@
 
 namespace rig {
 
-class [[gnu::visibility("default")]] PseudoTerminal {
+class __attribute__((visibility("default"))) PseudoTerminal {
 public:
     explicit PseudoTerminal(std::shared_ptr<SerialInstrument> instrument);
     ~PseudoTerminal();

@@ -9,12 +9,12 @@
 
 namespace rig {
 
-class [[gnu::visibility("default")]] SerialInstrument : public Instrument {
+class __attribute__((visibility("default"))) SerialInstrument : public Instrument {
 public:
     using Instrument::Instrument;
 
-    ViStatus write(std::span<const std::uint8_t> data, Clock::time_point deadline, std::size_t & written) override;
-    ViStatus read(std::span<std::uint8_t> data, Clock::time_point deadline, std::size_t & count) override;
+    ViStatus write(std::span<const std::uint8_t> data, Clock::time_point deadline, std::size_t& written) override;
+    ViStatus read(std::span<std::uint8_t> data, Clock::time_point deadline, std::size_t& count) override;
     ViStatus clear() override;
 
     /// Sends what the instrument says elsewhere; an empty function leads it back to VISA.

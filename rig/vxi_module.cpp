@@ -112,14 +112,18 @@ void VxiModule::setWord(ViUInt16 number, std::uint32_t offset, std::uint16_t val
     words[offset / 2] = value;
 }
 
-ViStatus VxiModule::begin(const char* verb, ViUInt16 number, ViBusAddress offset, std::optional<std::uint32_t> value) {
-    if (!isWatched()) return VI_SUCCESS;
+Fault VxiModule::access(const char* verb, ViUInt16 number, ViBusAddress offset, std::optional<std::uint32_t> value) {
+    if (!isWatched()) return Fault::none;
     constexpr const char* spaces[] = {"A16", "A24", "A32"};
     char text[64];
     int length = std::snprintf(text, sizeof text, "%s %s 0x%06llX", verb, spaces[number - VI_A16_SPACE],
                                static_cast<unsigned long long>(offset));
     if (value) std::snprintf(text + length, sizeof text - static_cast<std::size_t>(length), " 0x%04X", *value);
-    switch (command(text)) {
+    return command(text);
+}
+
+ViStatus VxiModule::statusOf(Fault fault) {
+    switch (fault) {
     case Fault::none:
         return VI_SUCCESS;
     case Fault::timeOut:
@@ -154,7 +158,12 @@ bool VxiModule::writeWord(ViUInt16 number, ViBusAddress offset, std::uint16_t va
 }
 
 ViStatus VxiModule::in(ViUInt16 number, ViBusAddress offset, Width width, std::uint32_t& value) {
-    if (ViStatus status = begin("in", number, offset); status < VI_SUCCESS) return status;
+    const Fault fault = access("in", number, offset, {});
+    if (fault == Fault::garbage) {
+        value = 0xA5A5A5A5;
+        return VI_SUCCESS;
+    }
+    if (fault != Fault::none) return statusOf(fault);
     std::lock_guard lock(mutex_);
     std::uint16_t low = 0;
     std::uint16_t high = 0;

@@ -14,16 +14,19 @@
 
 namespace rig {
 
-class [[gnu::visibility("default")]] VxiModule : public Instrument {
+class __attribute__((visibility("default"))) VxiModule : public Instrument {
 public:
     static constexpr std::string_view kOptions = "revision serial slot";
 
     explicit VxiModule(const BenchEntry& entry);
 
-    ViStatus in(ViUInt16 space, ViBusAddress offset, platform::visa::Width width, std::uint32_t & value) override;
+    ViStatus in(ViUInt16 space, ViBusAddress offset, platform::visa::Width width, std::uint32_t& value) override;
     ViStatus out(ViUInt16 space, ViBusAddress offset, platform::visa::Width width, std::uint32_t value) override;
-    bool attribute(ViAttr attribute, std::uint16_t & value) const override;
+    bool attribute(ViAttr attribute, std::uint16_t& value) const override;
     void onSignal(std::function<void(std::uint16_t statusId)> receiver) override;
+
+    /// Raises a VXI signal: the event in the high byte of its status/ID word, the logical address in the low one.
+    void signal(std::uint8_t event);
 
     char revision() const { return revision_; }
     std::string serialNumber() const { return option("serial", "JP00000001"); }
@@ -42,10 +45,9 @@ protected:
     void setWord(ViUInt16 space, std::uint32_t offset, std::uint16_t value);
 
     /// Logs an access, "in A24 0x000006" or "out A24 0x000006 0x0008", and says whether it is to fail.
-    ViStatus begin(const char* verb, ViUInt16 space, ViBusAddress offset, std::optional<std::uint32_t> value = {});
-
-    /// Raises a VXI signal: the event in the high byte of its status/ID word, the logical address in the low one.
-    void signal(std::uint8_t event);
+    ViStatus begin(const char* verb, ViUInt16 space, ViBusAddress offset, std::optional<std::uint32_t> value = {}) {
+        return statusOf(access(verb, space, offset, value));
+    }
 
     std::mutex mutex_; // guards the memory and the state of derived modules
 
@@ -62,9 +64,11 @@ private:
         std::map<std::uint32_t, Window<Write>> writes;
     };
 
+    Fault access(const char* verb, ViUInt16 space, ViBusAddress offset, std::optional<std::uint32_t> value);
+    static ViStatus statusOf(Fault fault);
     Space& space(ViUInt16 number) { return spaces_[number - VI_A16_SPACE]; }
     const Space& space(ViUInt16 number) const { return spaces_[number - VI_A16_SPACE]; }
-    bool readWord(ViUInt16 space, ViBusAddress offset, std::uint16_t & value);
+    bool readWord(ViUInt16 space, ViBusAddress offset, std::uint16_t& value);
     bool writeWord(ViUInt16 space, ViBusAddress offset, std::uint16_t value);
 
     std::uint16_t logicalAddress_;
