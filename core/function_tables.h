@@ -4,7 +4,7 @@
 //     paramFunctionSlots.taaRef(session, volts)
 //
 // The names of a family stand in core/slots in the order in which they are bound; the types come from its public
-// header. All core objects of a process share the tables (core/loader.h fills them).
+// header. All core objects of a process share the tables (core/driver_binding.h fills them).
 #pragma once
 
 #include "core/export.h"
@@ -22,6 +22,12 @@
 #include "vmxt7163.h"
 #include "vmxt7167.h"
 #include "vsp.h"
+
+/// An entry of a table, by the exported name of its function.
+struct DriverSlot {
+    const char* function;
+    bool required; // only spinstand plug-ins may lack some; their entries are null then
+};
 
 #define FAMILY tkr7300ss
 #define TABLE ssFunctionSlots

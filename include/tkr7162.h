@@ -26,7 +26,7 @@ int32_t tkr7162_idn_Q(uint32_t session, char* hardwareRevision, char* driverRevi
 int32_t tkr7162_filtSel(uint32_t session, int16_t filter);
 int32_t tkr7162_filtSel_Q(uint32_t session, int16_t* filter);
 int32_t tkr7162_filtStat_Q(uint32_t session, int16_t filter, uint16_t* state);
-int32_t tkr7162_filtInfo_Q(uint32_t session, int16_t filter, int16_t* kind, int16_t* order, int16_t* gainDb,
+int32_t tkr7162_filtInfo_Q(uint32_t session, int16_t filter, int16_t* kind, int16_t* poles, int16_t* revision,
                            double* minimumCutoff, double* maximumCutoff, char* name);
 int32_t tkr7162_filtStr(uint32_t session, int16_t filter, const char* text);
 int32_t tkr7162_filtStr_Q(uint32_t session, int16_t filter, char* text);

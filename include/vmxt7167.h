@@ -208,13 +208,17 @@ int32_t vmxt7167_fetchLast_Q(uint32_t session, int32_t* errorBytes, int32_t* not
 int32_t vmxt7167_fetchLastChanQual_Q(uint32_t session, double* quality, int32_t* notCounted, int32_t* counted);
 int32_t vmxt7167_fetchLastBurst_Q(uint32_t session, int32_t* bursts, int32_t* notCounted, int32_t* counted);
 
-/* Raw error records and sector data. The arrays hold what the size queries announce, or the words of a sector. */
+/* Each wrong read-channel byte of the last read point: its sector, its position in the sector's data, what was read and
+   what was written. The arrays hold what the size queries announce. */
 int32_t vmxt7167_fetchRawDataSize_Q(uint32_t session, int32_t* records);
-int32_t vmxt7167_fetchRawData_Q(uint32_t session, int32_t* sectors, int32_t* positions, int32_t* readWords,
-                                int32_t* errorBits);
+int32_t vmxt7167_fetchRawData_Q(uint32_t session, int32_t* sectors, int32_t* positions, int32_t* readBytes,
+                                int32_t* writtenBytes);
 int32_t vmxt7167_fetchSectRawDataSize_Q(uint32_t session, int32_t sector, int32_t* records);
-int32_t vmxt7167_fetchSectRawData_Q(uint32_t session, int32_t sector, int32_t* positions, int32_t* readWords,
-                                    int32_t* errorBits);
+int32_t vmxt7167_fetchSectRawData_Q(uint32_t session, int32_t sector, int32_t* positions, int32_t* readBytes,
+                                    int32_t* writtenBytes);
+
+/* The data of a sector, one read-channel byte in each element, as many as the sector's data length: what a data segment
+   writes there, and what was read there last. */
 int32_t vmxt7167_sectUserData_Q(uint32_t session, int16_t segment, int32_t sector, int32_t* data);
 int32_t vmxt7167_fetchSectReadData_Q(uint32_t session, int32_t sector, int32_t* data);
 

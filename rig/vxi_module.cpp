@@ -1,5 +1,6 @@
 #include "rig/vxi_module.h"
 
+#include "modules/common/module_registers.h"
 #include "platform/visa/maker.h"
 #include "platform/visa/resource_name.h"
 #include "rig/models.h"
@@ -42,7 +43,6 @@ const Identity& identityOf(const std::string& model) {
 constexpr std::uint32_t kA16Size = 64;
 constexpr std::uint32_t kIdRegister = 0;
 constexpr std::uint32_t kDeviceTypeRegister = 2;
-constexpr std::uint32_t kRevisionRegister = 14;   // revision in bits 8 to 11, 0 is 'A'
 constexpr std::uint16_t kRegisterBased = 3 << 14; // device class, with memory in A24 space
 constexpr int kSlots = 13;
 constexpr std::uint16_t kUnknownSlot = 0xFFFF;
@@ -88,7 +88,12 @@ VxiModule::VxiModule(const BenchEntry& entry) : Instrument(entry) {
     };
     fixed(kIdRegister, kRegisterBased | platform::visa::kMakerId);
     fixed(kDeviceTypeRegister, modelCode_);
-    fixed(kRevisionRegister, static_cast<std::uint16_t>((revision_ - 'A') << 8));
+    fixed(module_registers::kRevision, static_cast<std::uint16_t>((revision_ - 'A') << 8));
+    std::string serial = serialNumber();
+    serial.resize(2 * module_registers::kSerialRegisters);
+    for (std::uint16_t i = 0; i < serial.size(); i += 2)
+        fixed(module_registers::kSerial + i, static_cast<std::uint16_t>(static_cast<std::uint8_t>(serial[i]) << 8 |
+                                                                        static_cast<std::uint8_t>(serial[i + 1])));
 }
 
 void VxiModule::addMemory(ViUInt16 number, std::uint32_t size) { space(number).size = size; }

@@ -36,8 +36,8 @@ public:
     virtual void wai() = 0;
     virtual void settlingTime(std::int32_t kind, double seconds) = 0;
     virtual void settlingTime_Q(std::int32_t kind, double* seconds) = 0;
-    virtual void property(std::int32_t id, std::int32_t value) = 0;
-    virtual void property_Q(std::int32_t id, std::int32_t* value) = 0;
+    virtual void property(std::int32_t id, const double* values) = 0;
+    virtual void property_Q(std::int32_t id, double* values) = 0;
 
     virtual void spindleMotor(bool on) = 0;
     virtual void spindleMotor_Q(std::int16_t* on) = 0;

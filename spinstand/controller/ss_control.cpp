@@ -136,8 +136,8 @@ void CSsControl::idn_Q(char* libraryRevision, char* firmwareRevision, char* extr
 
 void CSsControl::spinstandType_Q(std::int16_t* type) { put(type, machine_.type.code); }
 
-void CSsControl::property(std::int32_t, std::int32_t) { throw Failure{kPropertyNotSupported}; }
-void CSsControl::property_Q(std::int32_t, std::int32_t*) { throw Failure{kPropertyNotSupported}; }
+void CSsControl::property(std::int32_t, const double*) { throw Failure{kPropertyNotSupported}; }
+void CSsControl::property_Q(std::int32_t, double*) { throw Failure{kPropertyNotSupported}; }
 
 // Time-outs and settling
 

@@ -26,8 +26,8 @@ public:
     void wai() override;
     void settlingTime(std::int32_t kind, double seconds) override;
     void settlingTime_Q(std::int32_t kind, double* seconds) override;
-    void property(std::int32_t id, std::int32_t value) override;
-    void property_Q(std::int32_t id, std::int32_t* value) override;
+    void property(std::int32_t id, const double* value) override;
+    void property_Q(std::int32_t id, double* value) override;
 
     void spindleMotor(bool on) override;
     void spindleMotor_Q(std::int16_t* on) override;

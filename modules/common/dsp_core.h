@@ -1,0 +1,125 @@
+// Access to the processor (DSP) of a module: its memory, and numbered commands with parameters and results. The
+// drivers of the K7161, K7163 and K7167 are built on it. A failed access is thrown as a DriverError; a command that
+// the module refuses gives its return code as a status.
+#pragma once
+
+#include "modules/common/code_table.h"
+#include "modules/common/visa_session.h"
+
+#include <bit>
+#include <concepts>
+#include <cstdint>
+#include <mutex>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// A value as the processor takes it: one word of 32 bits. Signed numbers are sign-extended, real ones become floats.
+template <typename Number>
+constexpr std::uint32_t toDspWord(Number value) {
+    if constexpr (std::floating_point<Number>)
+        return std::bit_cast<std::uint32_t>(static_cast<float>(value));
+    else
+        return static_cast<std::uint32_t>(value);
+}
+
+template <typename Number>
+constexpr Number fromDspWord(std::uint32_t word) {
+    if constexpr (std::floating_point<Number>)
+        return std::bit_cast<float>(word);
+    else
+        return static_cast<Number>(word);
+}
+
+class CDspCore {
+public:
+    /// How long a command may take, in seconds.
+    static constexpr std::int32_t kTimeout = 30;
+
+    CDspCore(const CVisa& visa, ReturnCodes codes) : visa_(visa), codes_(codes) {}
+
+    /// Waits until the processor runs.
+    void dspOpen();
+    /// Starts the processor anew; everything defined in the module is gone.
+    void dspReset();
+
+    std::string dspFWInfo();
+    /// Throws when the firmware differs from `revision` in the first `count` characters.
+    void chkFWRevision(std::string_view revision, std::size_t count);
+
+    /// Sends a command with one value and does not wait for its end.
+    template <typename Number>
+    void dspExec(std::uint32_t command, Number value) {
+        std::uint32_t word = toDspWord(value);
+        std::lock_guard lock(exchange_);
+        send(command, {&word, 1});
+    }
+    /// Sends a command with one value and gives the module's answer as a status.
+    template <typename Number>
+    platform::Status dspExecWait(std::uint32_t command, Number value, std::int32_t seconds = kTimeout) {
+        std::uint32_t word = toDspWord(value);
+        std::vector<std::uint32_t> results;
+        return exec(command, {&word, 1}, results, seconds);
+    }
+    /// The same with any number of parameters and results.
+    platform::Status exec(std::uint32_t command, std::span<const std::uint32_t> parameters,
+                          std::vector<std::uint32_t>& results, std::int32_t seconds = kTimeout);
+
+    /// Ends the running measurement and the running command, whoever waits for them.
+    void dspAbort();
+    /// Whether a measurement is running.
+    bool dspMeasuring();
+    void dspLedDisp(std::uint16_t pattern);
+
+    // Memory by word addresses of the processor.
+    std::uint32_t dspPeek(std::uint32_t address);
+    void dspPoke(std::uint32_t address, std::uint32_t value);
+    void dspReadBlock(std::uint32_t address, std::span<std::uint32_t> words);
+    void dspWriteBlock(std::uint32_t address, std::span<const std::uint32_t> words);
+
+private:
+    void send(std::uint32_t command, std::span<const std::uint32_t> parameters);
+    void awaitReady(std::uint16_t statusBit, std::int32_t seconds);
+
+    const CVisa& visa_;
+    const ReturnCodes codes_;
+    std::mutex exchange_;     // held from sending a command to the end of its answer; guards the flag below
+    bool unanswered_ = false; // the last command may still be at work
+};
+
+/// One command with its parameters and, after exec(), its results, both in order. It can be filled and run again.
+class CDspExecParam {
+public:
+    explicit CDspExecParam(CDspCore& dsp) : dsp_(dsp) {}
+
+    template <typename... Numbers>
+    CDspExecParam& pushParam(Numbers... values) {
+        (words_.push_back(toDspWord(values)), ...);
+        return *this;
+    }
+    CDspExecParam& pushWords(std::span<const std::uint32_t> words) {
+        words_.insert(words_.end(), words.begin(), words.end());
+        return *this;
+    }
+
+    /// Runs the command and consumes the parameters; gives the module's answer as a status.
+    platform::Status exec(std::uint32_t command);
+
+    /// The next result. A refused command may leave some out: they are 0. Fewer results than the driver knows of
+    /// after a successful one are thrown as no answer.
+    template <typename Number>
+    Number popReturnValue() {
+        return fromDspWord<Number>(next());
+    }
+    std::size_t resultsLeft() const { return results_.size() - taken_; }
+
+private:
+    std::uint32_t next();
+
+    CDspCore& dsp_;
+    std::vector<std::uint32_t> words_;
+    std::vector<std::uint32_t> results_;
+    std::size_t taken_ = 0;
+    platform::Status status_ = 0;
+};

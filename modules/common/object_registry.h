@@ -1,0 +1,89 @@
+// The open module objects of one driver by their session, and the one place where a failure inside a driver becomes
+// the status that an exported function returns. Each driver has one registry in its exports.cpp.
+#pragma once
+
+#include "modules/common/driver_error.h"
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <new>
+#include <utility>
+
+template <typename Object>
+class ObjectRegistry {
+public:
+    /// `invalidSession` is what a function gets that names no open session.
+    explicit ObjectRegistry(std::uint32_t invalidSession) : invalidSession_(platform::status(invalidSession)) {}
+
+    /// Makes an object from the arguments and hands out its session.
+    template <typename... Arguments>
+    platform::Status open(std::uint32_t* session, Arguments... arguments) {
+        return statusOf([&] {
+            auto object = std::make_shared<Object>(arguments...);
+            std::uint32_t number = object->session();
+            {
+                std::lock_guard lock(mutex_);
+                objects_[number] = std::move(object);
+            }
+            *session = number;
+        });
+    }
+
+    /// Takes the object out and calls its close(). It is destroyed when the last running call returns. A session that
+    /// is not open is no failure.
+    platform::Status close(std::uint32_t session) {
+        return statusOf([&] {
+            std::unique_lock lock(mutex_);
+            auto node = objects_.extract(session);
+            lock.unlock();
+            if (!node.empty()) node.mapped()->close();
+        });
+    }
+
+    /// The object holds as long as the pointer, whoever closes the session. Null when the session is not open.
+    std::shared_ptr<Object> getObjectPtr(std::uint32_t session) {
+        std::lock_guard lock(mutex_);
+        auto found = objects_.find(session);
+        return found == objects_.end() ? nullptr : found->second;
+    }
+
+    /// Runs `member` (a member function, or any function of the object) with the arguments.
+    template <typename Member, typename... Arguments>
+    platform::Status call(std::uint32_t session, Member member, Arguments... arguments) {
+        return statusOf([&] { std::invoke(member, *object(session), arguments...); });
+    }
+
+    /// The same, and writes what it gives through `result`, which stays as it was when the call fails.
+    template <typename Result, typename Member, typename... Arguments>
+    platform::Status ask(std::uint32_t session, Result* result, Member member, Arguments... arguments) {
+        return statusOf([&] { *result = static_cast<Result>(std::invoke(member, *object(session), arguments...)); });
+    }
+
+private:
+    std::shared_ptr<Object> object(std::uint32_t session) {
+        auto object = getObjectPtr(session);
+        if (!object) throw DriverError(invalidSession_);
+        return object;
+    }
+
+    template <typename Body>
+    static platform::Status statusOf(Body body) noexcept {
+        try {
+            body();
+            return 0;
+        } catch (const DriverError& error) {
+            return error.status;
+        } catch (const std::bad_alloc&) {
+            return driver_status::kNoRoom;
+        } catch (...) {
+            return driver_status::kFailed;
+        }
+    }
+
+    const platform::Status invalidSession_;
+    std::mutex mutex_; // guards objects_
+    std::map<std::uint32_t, std::shared_ptr<Object>> objects_;
+};

@@ -1,0 +1,111 @@
+#include "modules/common/trig_sys.h"
+
+#include "modules/common/driver_error.h"
+
+using platform::Status;
+
+void CTrigSys::setSeq(std::function<Status()> start) {
+    std::lock_guard lock(mutex_);
+    start_ = std::move(start);
+}
+
+/// Releases the lock, since the waiting threads want it at once.
+void CTrigSys::settle(std::unique_lock<std::mutex>& lock, State state) {
+    state_ = state;
+    lock.unlock();
+    changed_.notify_all();
+}
+
+Status CTrigSys::initImm() {
+    std::unique_lock lock(mutex_);
+    if (state_ != State::idle || closed_) throw xInitIgnored();
+    state_ = State::starting;
+    aborted_ = false;
+    ++run_;
+    auto start = start_;
+    lock.unlock();
+
+    Status status = 0;
+    try {
+        status = start();
+    } catch (...) {
+        lock.lock();
+        settle(lock, State::idle);
+        throw;
+    }
+
+    lock.lock();
+    if (aborted_ && status == 0) {
+        // The abort may have reached the module before its start did.
+        lock.unlock();
+        abort_();
+        lock.lock();
+    }
+    settle(lock, status == 0 && !aborted_ ? State::running : State::idle);
+    return status;
+}
+
+void CTrigSys::abor() {
+    std::unique_lock lock(mutex_);
+    aborted_ = true;
+    std::uint64_t run = run_;
+    lock.unlock();
+    abort_();
+    lock.lock();
+    if (run_ == run && state_ == State::running) settle(lock, State::idle);
+}
+
+void CTrigSys::wai() {
+    std::unique_lock lock(mutex_);
+    std::uint64_t run = run_;
+    changed_.wait(lock, [&] { return state_ == State::idle || run_ != run || closed_; });
+}
+
+void CTrigSys::operationComplete() {
+    std::unique_lock lock(mutex_);
+    changed_.wait(lock, [this] { return state_ != State::starting; });
+    std::uint64_t run = run_;
+    lock.unlock();
+    if (measuring_()) return;
+    lock.lock();
+    if (run_ != run) return;
+    bool again = continuous_;
+    settle(lock, State::idle);
+    if (again && repeat() != 0) initCont(false);
+}
+
+Status CTrigSys::initCont(bool on) {
+    {
+        std::lock_guard lock(mutex_);
+        if (on == continuous_) return 0;
+        continuous_ = on && !closed_;
+    }
+    Status status = on ? repeat() : 0;
+    if (status != 0) initCont(false);
+    return status;
+}
+
+bool CTrigSys::initCont_Q() const {
+    std::lock_guard lock(mutex_);
+    return continuous_;
+}
+
+/// A start for continuous initiation; a measurement that runs already will do.
+Status CTrigSys::repeat() {
+    try {
+        return initImm();
+    } catch (const xInitIgnored&) {
+        return 0;
+    } catch (const DriverError& error) {
+        return error.status;
+    }
+}
+
+void CTrigSys::close() {
+    {
+        std::lock_guard lock(mutex_);
+        closed_ = true;
+        continuous_ = false;
+    }
+    changed_.notify_all();
+}

@@ -1,0 +1,110 @@
+// A VXI module with a processor (DSP): runs numbered commands and measures on its own time, as
+// modules/common/dsp_mailbox.h describes. A module derives from it, answers the commands in execute() and cuts its
+// measurements into pieces.
+//
+// Commands appear in the log, and can be told to fail, as "dsp" with the number and the first parameters:
+// "dsp 310 28".
+#pragma once
+
+#include "modules/common/dsp_mailbox.h"
+#include "rig/vxi_module.h"
+
+#include <bit>
+#include <concepts>
+#include <condition_variable>
+#include <optional>
+#include <span>
+#include <thread>
+
+namespace rig {
+
+/// A command with its parameters, which the processor has taken out of the mailbox, and the results for it.
+class DspCommand {
+public:
+    DspCommand(std::uint32_t number, std::vector<std::uint32_t> parameters)
+        : number(number), parameters_(std::move(parameters)) {}
+
+    const std::uint32_t number;
+
+    /// The next parameter; 0 behind the last one.
+    template <typename Number = std::int32_t>
+    Number take() {
+        std::uint32_t word = taken_ < parameters_.size() ? parameters_[taken_++] : 0;
+        if constexpr (std::floating_point<Number>)
+            return std::bit_cast<float>(word);
+        else
+            return static_cast<Number>(word);
+    }
+    /// Up to `count` of the parameters that are left.
+    std::vector<std::uint32_t> takeWords(std::size_t count = SIZE_MAX);
+
+    template <typename Number>
+    void give(Number value) {
+        if constexpr (std::floating_point<Number>)
+            results.push_back(std::bit_cast<std::uint32_t>(static_cast<float>(value)));
+        else
+            results.push_back(static_cast<std::uint32_t>(value));
+    }
+    std::vector<std::uint32_t> results;
+
+private:
+    std::vector<std::uint32_t> parameters_;
+    std::size_t taken_ = 0;
+};
+
+class [[gnu::visibility("default")]] DspModule : public VxiModule {
+public:
+    /// `firmware` is the revision text, "C.01.00.01".
+    static constexpr std::string_view kOptions = "revision serial slot firmware";
+
+    // Blocks of the processor's memory move as a whole.
+    ViStatus moveIn(ViUInt16 space, ViBusAddress offset, std::span<std::uint32_t> values) override;
+    ViStatus moveOut(ViUInt16 space, ViBusAddress offset, std::span<const std::uint32_t> values) override;
+
+protected:
+    /// What the module's processor answers by itself.
+    struct ReturnCodes {
+        std::int16_t refused;
+        std::int16_t aborted;
+    };
+    DspModule(const BenchEntry& entry, ReturnCodes codes);
+    ~DspModule() override;
+
+    // The module's own part. Both run with `mutex_` held.
+    /// Does a command and gives its return code, 0 for success.
+    virtual std::int16_t execute(DspCommand & command) = 0;
+    /// Back to the state after power-on, but for what lasts (ROM, flash).
+    virtual void restart() = 0;
+
+    /// Does the next piece of a measurement and says how long it takes; nothing when the last one is over.
+    using Piece = std::function<std::optional<platform::Clock::duration>()>;
+    void measure(Piece next);
+    void stopMeasuring();
+    bool isMeasuring() const { return static_cast<bool>(next_); }
+    /// Every derived class calls it in its destructor: no piece runs afterwards.
+    void shutDown();
+
+    // The processor's memory by word address; a word outside reads 0 and keeps nothing.
+    std::uint32_t memory(std::uint32_t address) const;
+    void setMemory(std::uint32_t address, std::uint32_t value);
+    void setMemory(std::uint32_t address, std::span<const std::uint32_t> words);
+
+private:
+    void control(std::uint16_t bits);
+    std::uint16_t status() const;
+    void boot();
+    void runCommand();
+    void answer(std::int16_t code, std::span<const std::uint32_t> results);
+    void work(std::stop_token stop);
+    std::uint32_t* memoryAt(ViUInt16 space, ViBusAddress offset, std::size_t count);
+
+    const ReturnCodes codes_;
+    std::vector<std::uint32_t> memory_;
+    bool isHanging_ = false; // a command that never ends by itself
+    Piece next_;             // set while measuring
+    std::uint64_t measurement_ = 0;
+    std::condition_variable_any changed_;
+    std::jthread worker_;
+};
+
+} // namespace rig

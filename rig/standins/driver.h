@@ -1,0 +1,207 @@
+// What the stand-ins for other makers' driver libraries have in common: sessions, errors, and settings that are
+// checked, kept and given back. A library is one `Driver<Instrument>`. An Instrument is a table of settings, with what
+// they are after a reset, and what it measures; it has a `resource`, kErrorTexts and kIdentity.
+#pragma once
+
+#include "platform/handle_table.h"
+#include "platform/status.h"
+#include "platform/text.h"
+
+#include <array>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <new>
+#include <string>
+#include <string_view>
+#include <tuple>
+#include <type_traits>
+
+namespace rig::standins {
+
+using platform::Status;
+using platform::status;
+
+// Codes that all drivers of the system share.
+constexpr Status kNoMemory = status(0xBFFC0D11);
+constexpr Status kSegmentInUse = status(0xBFFC0D12); // or not known at all
+constexpr Status kOutOfRange = status(0xBFFC0D13);
+constexpr Status kNoSession = status(0xBFFF000E);
+constexpr Status kNoResourceName = status(0xBFFF0012);
+constexpr Status kSystemError = status(0xBFFF0000);
+
+struct ErrorText {
+    Status status;
+    std::string_view text;
+};
+constexpr std::array kCommonErrorTexts{
+    ErrorText{0, "No error."},
+    ErrorText{kNoMemory, "Out of memory."},
+    ErrorText{kSegmentInUse, "Unknown segment or sequence, or a segment that a sequence uses."},
+    ErrorText{kOutOfRange, "Parameter out of range."},
+    ErrorText{kNoSession, "The session is not open."},
+    ErrorText{kNoResourceName, "Invalid resource name."},
+};
+
+struct Identity {
+    std::string_view hardwareRevision, firmwareRevision, serialNumber;
+};
+
+/// Ends a driver call with a status.
+struct Failure {
+    Status status;
+};
+
+constexpr std::size_t kTextSize = 256;
+
+/// Callers may leave out results that they don't want.
+template <typename T, typename Value>
+requires std::is_arithmetic_v<Value>
+void put(T* result, Value value) {
+    if (result) *result = static_cast<T>(value);
+}
+inline void put(char* result, std::string_view text) { platform::copyText(result, kTextSize, text); }
+
+template <typename T>
+struct Limited {
+    T value, minimum, maximum;
+    bool accepts(T candidate) const { return minimum <= candidate && candidate <= maximum; } // no not-a-number
+    const Limited& limits() const { return *this; }
+};
+
+/// One or more values that are set together, all or none.
+template <typename... T>
+class Setting {
+public:
+    Setting(Limited<T>... fields) : fields_(fields...) {}
+
+    void set(T... values) {
+        std::apply(
+            [&](auto&... field) {
+                if (!(field.accepts(values) && ...)) throw Failure{kOutOfRange};
+                ((field.value = values), ...);
+            },
+            fields_);
+    }
+    void get(T*... values) const {
+        std::apply([&](const auto&... field) { (put(values, field.value), ...); }, fields_);
+    }
+    template <std::size_t Index = 0>
+    const auto& limits() const {
+        return std::get<Index>(fields_);
+    }
+    template <std::size_t Index = 0>
+    auto value() const {
+        return limits<Index>().value;
+    }
+
+private:
+    std::tuple<Limited<T>...> fields_;
+};
+
+template <typename Instrument>
+class Driver {
+public:
+    explicit Driver(std::uint32_t firstSession) : sessions_(firstSession) {}
+
+    Status init(const char* resource, std::uint32_t* session) {
+        return guarded([&] {
+            if (session) *session = 0;
+            if (!session || !resource || !*resource) throw Failure{kNoResourceName};
+            *session = sessions_.add(std::make_shared<Session>(resource));
+        });
+    }
+
+    Status close(std::uint32_t session) { return sessions_.remove(session) ? 0 : kNoSession; }
+
+    /// Runs `action(instrument)`, one call of a session at a time. It returns a warning or nothing, and fails by
+    /// throwing a Failure.
+    template <typename Action>
+    Status call(std::uint32_t number, Action action) {
+        std::shared_ptr<Session> session = sessions_.find(number);
+        if (!session) return kNoSession;
+        std::lock_guard lock(session->mutex);
+        Status result = guarded([&] { return action(session->instrument); });
+        if (result < 0) {
+            if (session->errors.size() == kMostErrors) session->errors.pop_front();
+            session->errors.push_back(result);
+        }
+        return result;
+    }
+
+    Status reset(std::uint32_t number) {
+        return call(number, [](Instrument& instrument) { instrument = Instrument(instrument.resource); });
+    }
+
+    template <typename Member, typename... T>
+    Status set(std::uint32_t session, Member Instrument::*setting, T... values) {
+        return call(session, [&](Instrument& instrument) { (instrument.*setting).set(values...); });
+    }
+    template <typename Member, typename... T>
+    Status get(std::uint32_t session, Member Instrument::*setting, T*... values) {
+        return call(session, [&](Instrument& instrument) { (instrument.*setting).get(values...); });
+    }
+    /// The limits of a setting's value, or of the first where they are several.
+    template <typename Member, typename T>
+    Status limits(std::uint32_t session, Member Instrument::*setting, T* minimum, T* maximum) {
+        return call(session, [&](Instrument& instrument) {
+            put(minimum, (instrument.*setting).limits().minimum);
+            put(maximum, (instrument.*setting).limits().maximum);
+        });
+    }
+
+    /// The oldest error that was not asked for yet.
+    Status takeError(std::uint32_t number, std::int32_t* code, char* message) {
+        std::shared_ptr<Session> session = sessions_.find(number);
+        if (!session) return kNoSession;
+        std::lock_guard lock(session->mutex);
+        Status error = 0;
+        if (!session->errors.empty()) {
+            error = session->errors.front();
+            session->errors.pop_front();
+        }
+        put(code, error);
+        put(message, errorText(error));
+        return 0;
+    }
+
+    static std::string_view errorText(Status error) {
+        for (const ErrorText& row : kCommonErrorTexts)
+            if (row.status == error) return row.text;
+        for (const ErrorText& row : Instrument::kErrorTexts)
+            if (row.status == error) return row.text;
+        return "Unknown status.";
+    }
+
+private:
+    struct Session {
+        explicit Session(const char* resource) : instrument(resource) {}
+        std::mutex mutex; // guards both members below
+        Instrument instrument;
+        std::deque<Status> errors;
+    };
+    static constexpr std::size_t kMostErrors = 30;
+
+    template <typename Action>
+    static Status guarded(Action action) {
+        try {
+            if constexpr (std::is_void_v<decltype(action())>) {
+                action();
+                return 0;
+            } else {
+                return action();
+            }
+        } catch (const Failure& failure) {
+            return failure.status;
+        } catch (const std::bad_alloc&) {
+            return kNoMemory;
+        } catch (...) {
+            return kSystemError;
+        }
+    }
+
+    platform::HandleTable<Session> sessions_;
+};
+
+} // namespace rig::standins

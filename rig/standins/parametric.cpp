@@ -1,0 +1,141 @@
+#include "rig/standins/parametric.h"
+
+#include "rig/signal_model.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace rig::standins {
+namespace {
+
+constexpr std::size_t kRawPoints = 256;
+constexpr std::int32_t kBaselineSamples = 65536, kMostHistogramSamples = 1000000;
+constexpr double kHeadroom = 1.5; // the input clips this far above its range
+
+/// What `samples` samples of the noise alone give.
+Parametric::Histogram histogramOfNoise(std::int32_t samples, double range) {
+    Parametric::Histogram histogram;
+    const std::size_t bins = histogram.volts.size();
+    const double width = range / bins, sigma = signalModel().readNoiseVolts();
+    auto samplesBelow = [&](std::size_t bin) -> std::int32_t {
+        if (bin == 0) return 0;
+        if (bin == bins) return samples;
+        double edge = bin * width - range / 2;
+        return static_cast<std::int32_t>(std::lround(samples * 0.5 * (1 + std::erf(edge / sigma / std::sqrt(2.0)))));
+    };
+    for (std::size_t bin = 0; bin < bins; ++bin) {
+        std::int32_t count = samplesBelow(bin + 1) - samplesBelow(bin);
+        histogram.volts[bin] = (bin + 0.5) * width - range / 2;
+        histogram.positiveCounts[bin] = (count + 1) / 2;
+        histogram.negativeCounts[bin] = count / 2;
+    }
+    return histogram;
+}
+
+} // namespace
+
+bool Parametric::isMeasurement(std::int16_t code) {
+    return code == taa || code == baseline || code == pulseWidth || code == peakNoise || code == baselineNoise;
+}
+
+bool Parametric::Step::uses(std::uint32_t segment) const {
+    for (std::uint32_t own : {measPar, chanBitRate, chanBitRepPer, aper, trigDel, rang})
+        if (own == segment) return true;
+    return false;
+}
+
+bool Parametric::isUsed(std::uint32_t segment) const {
+    return sequences.any([&](const std::vector<Step>& steps) {
+        return std::any_of(steps.begin(), steps.end(), [&](const Step& step) { return step.uses(segment); });
+    });
+}
+
+std::uint32_t Parametric::defineSequence(std::vector<Step> steps) {
+    std::int32_t points = 0;
+    for (const Step& step : steps) {
+        if (step.points < 0) throw Failure{kOutOfRange};
+        points += step.points;
+        measPar.at(step.measPar);
+        chanBitRate.at(step.chanBitRate);
+        chanBitRepPer.at(step.chanBitRepPer);
+        aper.at(step.aper);
+        trigDel.at(step.trigDel);
+        rang.at(step.rang);
+    }
+    if (points > INT16_MAX) throw Failure{kOutOfRange}; // results are counted in 16 bits
+    return sequences.add(std::move(steps));
+}
+
+void Parametric::startSequence(std::uint32_t sequence) {
+    armed_ = [steps = sequences.at(sequence)](Parametric& module) { return module.run(steps); };
+    results_.reset();
+}
+
+void Parametric::startHistogram(std::int32_t samples, double triggerDelay, double aperture, double range) {
+    if (samples < 1 || samples > kMostHistogramSamples || !trigDel.limits().accepts(triggerDelay) ||
+        !histAper.accepts(aperture) || !rang.limits().accepts(range))
+        throw Failure{kOutOfRange};
+    armed_ = [=](Parametric&) {
+        Results results;
+        results.histogram = histogramOfNoise(samples, range);
+        return results;
+    };
+    results_.reset();
+}
+
+void Parametric::finish() {
+    if (auto armed = std::exchange(armed_, nullptr)) results_ = armed(*this);
+}
+
+const Parametric::Results& Parametric::results() {
+    finish();
+    if (!results_) throw Failure{kNoData};
+    return *results_;
+}
+
+Parametric::Results Parametric::run(const std::vector<Step>& steps) {
+    Results results;
+    results.subsegments.resize(subsegmentStarts.size());
+    double range = 0;
+    for (const Step& step : steps) {
+        for (std::size_t point = 0; point < static_cast<std::size_t>(step.points); ++point) {
+            // A segment shorter than the step's points goes on with its last value, or from its beginning.
+            auto valueAt = [&](const auto& segment) {
+                return segment[segLoopMode.value() ? point % segment.size() : std::min(point, segment.size() - 1)];
+            };
+            std::int16_t measurement = valueAt(measPar.at(step.measPar));
+            range = valueAt(rang.at(step.rang));
+            results.points.push_back(measure(measurement));
+            for (std::vector<Pair>& part : results.subsegments)
+                part.push_back(measure(measurement));
+            bool clipped = signalModel().readAmplitudeVolts() > kHeadroom * range;
+            results.statuses.push_back(clipped ? kOverRange : 0);
+            results.raw[measurement];
+        }
+    }
+    for (auto& [measurement, pairs] : results.raw)
+        for (std::size_t i = 0; i < kRawPoints; ++i)
+            pairs.push_back(measure(measurement));
+    if (results.raw.contains(baseline)) results.histogram = histogramOfNoise(kBaselineSamples, range);
+    return results;
+}
+
+Parametric::Pair Parametric::measure(std::int16_t measurement) const {
+    SignalModel& signal = signalModel();
+    switch (measurement) {
+    case taa:
+        return {signal.readAmplitudeVolts() / 2, signal.readAmplitudeVolts() / 2};
+    case pulseWidth: {
+        // The pulses are Lorentzian; the signal model gives their width at half the height.
+        double widening = std::sqrt(1 / pwThr.value() - 1);
+        return {widening * signal.readPulseWidthSeconds(), widening * signal.readPulseWidthSeconds()};
+    }
+    case baseline:
+        return {signal.readNoiseVolts(), -signal.readNoiseVolts()};
+    default:
+        return {signal.readNoiseVolts(), signal.readNoiseVolts()};
+    }
+}
+
+} // namespace rig::standins

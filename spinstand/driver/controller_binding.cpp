@@ -1,0 +1,59 @@
+#include "spinstand/driver/controller_binding.h"
+
+#include "platform/text.h"
+
+#include <mutex>
+#include <set>
+
+using spinstand::Failure;
+
+namespace {
+
+// Tried in this order. Some serve spinstands of other types and need not be installed.
+constexpr const char* kControllerLibraries[] = {
+    "k7840f.dll", "k7840h.dll", "k7840n.dll", "k7840b.dll", "k7840g.dll",
+    "k7840c.dll", "k7840k.dll", "k7840d.dll", "k7840e.dll",
+};
+
+std::mutex linesMutex; // guards heldLines
+std::set<std::string> heldLines;
+
+std::shared_ptr<platform::Library> loadIfInstalled(const char* name) {
+    try {
+        return platform::Library::load(name);
+    } catch (const platform::LibraryError&) {
+        return nullptr;
+    }
+}
+
+} // namespace
+
+SerialLineHold::SerialLineHold(const std::string& resource) : line_(platform::lowerCase(resource)) {
+    std::lock_guard lock(linesMutex);
+    if (!heldLines.insert(line_).second) throw Failure{spinstand::kResourceNotFound};
+}
+
+SerialLineHold::~SerialLineHold() {
+    std::lock_guard lock(linesMutex);
+    heldLines.erase(line_);
+}
+
+ControllerBinding::ControllerBinding(const std::string& resource, bool reset) : line_(resource) {
+    for (const char* name : kControllerLibraries)
+        if (auto library = loadIfInstalled(name); library && accepts(std::move(library), resource, reset)) return;
+    throw Failure{spinstand::kLibraryMismatch};
+}
+
+/// False when the library does not serve the connected spinstand; any other trouble ends the search.
+bool ControllerBinding::accepts(std::shared_ptr<platform::Library> library, const std::string& resource, bool reset) {
+    auto getClassPtr = library->function<decltype(&CControl_getClassPtr)>("CControl_getClassPtr");
+    if (!getClassPtr) throw Failure{spinstand::kMissingHard};
+    CControl* control = nullptr;
+    const spinstand::Status status = getClassPtr(resource.c_str(), reset, &control);
+    if (status == spinstand::kLibraryMismatch) return false;
+    if (status != 0) throw Failure{status};
+    if (!control) throw Failure{spinstand::kOutOfMemory};
+    library_ = std::move(library);
+    control_.reset(control);
+    return true;
+}

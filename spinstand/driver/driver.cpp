@@ -1,0 +1,166 @@
+#include "spinstand/driver/driver.h"
+
+#include "modules/common/win32_reg.h"
+#include "platform/text.h"
+#include "spinstand/driver/check.h"
+
+#include <new>
+#include <string_view>
+#include <utility>
+
+using spinstand::Failure;
+using spinstand::require;
+using spinstand::requireWithin;
+
+namespace {
+
+constexpr std::size_t kTextSize = 256; // of every text buffer of a caller
+
+/// Functions that have always recorded another name than their own; readers of logs know them by it.
+constexpr std::pair<std::string_view, const char*> kRecordedTexts[] = {
+    {"tkr7840_TargetRPM_Q", "tkr7840_targetRPM_Q()"},
+    {"tkr7840_spinstandStatus_Q", "tkr7840_spinstandStatsu_Q()"},
+    {"tkr7840_stageAccelTime", "tkr7840_stageAccelTime"},
+    {"tkr7840_stageAccelTime_Q", "tkr7840_stageAccelTime_Q"},
+    {"tkr7840_settlingTime", "tkr7300_settlingTime()"},
+    {"tkr7840_hgaCassetteForm", "tkr7840_cassetteForm()"},
+    {"tkr7840_hgaCassetteForm_Q", "tkr7840_cassetteForm_Q()"},
+    {"tkr7840_hgaCassetteOffset", "tkr7840_cassetteOffset()"},
+    {"tkr7840_hgaCassetteOffset_Q", "tkr7840_cassetteOffset_Q()"},
+};
+
+std::string recordedText(std::string_view function) {
+    for (const auto& [name, text] : kRecordedTexts)
+        if (name == function) return text;
+    return std::string(function) + "()";
+}
+
+spinstand::Status statusOf(const std::function<void()>& operation) {
+    try {
+        operation();
+        return 0;
+    } catch (const Failure& failure) {
+        return failure.status;
+    } catch (const std::bad_alloc&) {
+        return spinstand::kOutOfMemory;
+    } catch (...) {
+        return spinstand::kInvalidAnswer;
+    }
+}
+
+} // namespace
+
+spinstand::Status CSsDriver::run(const char* function, const std::function<void()>& operation) {
+    const std::uint32_t handle = cassette.driverSession;
+    std::vector<DueCallback> due;
+    Status status = 0;
+    {
+        std::lock_guard lock(inUse_);
+        if (!controller_) return spinstand::kInvalidId; // closed while this call waited
+        ++depth_;
+        status = statusOf(operation);
+        if (status != 0) reportSsError(status, function);
+        if (--depth_ == 0) due.swap(dueCallbacks_);
+    }
+    for (const DueCallback& callback : due)
+        callback.function(handle, callback.status, callback.userData);
+    return status;
+}
+
+void CSsDriver::reportSsError(Status status, const char* function) {
+    errorQueue_.push(status, recordedText(function));
+    if (callbackEnabled_ && errorCallback_ && status != spinstand::kHandlerInstalled)
+        dueCallbacks_.push_back({errorCallback_, status, errorUserData_});
+}
+
+void CSsDriver::close() {
+    std::lock_guard lock(inUse_);
+    if (!controller_) return;
+    // A line that is already dead must not keep the session open.
+    statusOf([this] { control().close(stageHomed_); });
+    statusOf([this] { cassette.unloadCassettePlugin(); });
+    controller_.reset();
+}
+
+void CSsDriver::reset(bool homing) {
+    driveFace_ = 1;
+    callbackEnabled_ = false;
+    stageHomed_ = false;
+    control().reset(homing);
+    stageHomed_ = homing;
+    control().stageLock(true, kBothAxes);
+
+    diskSizeLimitation_ = 1;
+    head_ = {};
+    lastTarget_ = {};
+    currentTrack_ = -1;
+    model.setDefaults();
+    cassette.setDefaults();
+
+    const DriveModel::DiskLimits limits = readDiskLimits();
+    model.setSpareRadius((limits.innerLimit + limits.outerLimit) / 2);
+    control().driveFace(driveFace_);
+}
+
+void CSsDriver::error_query(std::int32_t* status, char* message) {
+    const CSsErrorQueue::Entry entry = errorQueue_.pop();
+    *status = entry.status;
+    platform::copyText(message, kTextSize, spinstand::statusText(entry.status) + (";" + entry.text));
+}
+
+void CSsDriver::set_error_callback(tkr7840_ErrorCallback callback, void* userData) {
+    if (callback != errorCallback_) {
+        errorCallback_ = callback;
+        errorUserData_ = userData;
+    }
+    callbackEnabled_ = true;
+}
+
+void CSsDriver::revision_query(char* driverRevision, char* firmwareRevision) {
+    char libraryRevision[kTextSize] = "";
+    char extraText[kTextSize] = "";
+    idn_Q(libraryRevision, driverRevision, firmwareRevision, extraText);
+}
+
+void CSsDriver::idn_Q(char* libraryRevision, char* driverRevision, char* firmwareRevision, char* extraText) {
+    control().idn_Q(libraryRevision, firmwareRevision, extraText);
+    platform::copyText(driverRevision, kTextSize, kDriverRevision);
+}
+
+void CSsDriver::RPM(double rpm) {
+    double lowest = 0;
+    double highest = 0;
+    control().RPMRange_Q(&lowest, &highest);
+    requireWithin(lowest, rpm, highest);
+    control().RPM(rpm);
+}
+
+void CSsDriver::settlingTime(std::int32_t kind, double seconds) {
+    requireWithin(0, seconds, 120);
+    control().settlingTime(kind, seconds);
+}
+
+/// Asks the controller for the disk that is mounted and keeps its limits.
+DriveModel::DiskLimits CSsDriver::readDiskLimits() {
+    DriveModel::DiskLimits limits;
+    double hubDiameter = 0;
+    control().diskSize_Q(&limits.diskDiameter, &hubDiameter, &limits.innerLimit, &limits.outerLimit, &limits.skewMin,
+                         &limits.skewMax);
+    model.setDiskLimits(limits);
+    return limits;
+}
+
+void CSsDriver::diskSize_Q(double* diskDiameter, double* innerLimit, double* outerLimit, double* smallestSkew,
+                           double* largestSkew) {
+    const DriveModel::DiskLimits limits = readDiskLimits();
+    *diskDiameter = limits.diskDiameter;
+    *innerLimit = limits.innerLimit;
+    *outerLimit = limits.outerLimit;
+    *smallestSkew = limits.skewMin * kDegreesPerRadian;
+    *largestSkew = limits.skewMax * kDegreesPerRadian;
+}
+
+void CSsDriver::hcm_diskParam_Q(double* diskDiameter, double* hubDiameter) {
+    double unused[4];
+    control().diskSize_Q(diskDiameter, hubDiameter, &unused[0], &unused[1], &unused[2], &unused[3]);
+}
