@@ -2,8 +2,9 @@
 
 #include "platform/text.h"
 
+#include <cctype>
 #include <cstring>
-#include <regex>
+#include <regex.h>
 
 namespace platform::visa {
 
@@ -15,22 +16,32 @@ ViStatus put(void* destination, T value) {
     return VI_SUCCESS;
 }
 
-/// The search language of VISA, where "?" is any character, written as a regular expression.
-std::regex searchPattern(std::string_view expression) {
-    std::string pattern;
-    for (std::size_t i = 0; i < expression.size(); ++i) {
-        char c = expression[i];
-        if (c == '?')
-            pattern += '.';
-        else if (c == '\\' && i + 1 < expression.size())
-            (pattern += '\\') += expression[++i];
-        else if (c == '.' || c == '$' || c == '{' || c == '}')
-            (pattern += '\\') += c;
-        else
-            pattern += c;
+/// The search language of VISA, where "?" is any character, on top of the system's regular expressions.
+class SearchPattern {
+public:
+    explicit SearchPattern(std::string_view expression) {
+        std::string pattern = "^(";
+        for (std::size_t i = 0; i < expression.size(); ++i) {
+            char c = expression[i];
+            const bool isEscape = c == '\\' && i + 1 < expression.size();
+            if (isEscape) c = expression[++i];
+            if (isEscape || c == '.' || c == '$' || c == '{' || c == '}')
+                (pattern += std::isalnum(static_cast<unsigned char>(c)) ? "" : "\\") += c;
+            else
+                pattern += c == '?' ? '.' : c;
+        }
+        if (regcomp(&compiled_, (pattern + ")$").c_str(), REG_EXTENDED | REG_ICASE | REG_NOSUB) != 0)
+            throw VI_ERROR_INV_EXPR;
     }
-    return std::regex(pattern, std::regex::icase);
-}
+    ~SearchPattern() { regfree(&compiled_); }
+    SearchPattern(const SearchPattern&) = delete;
+    SearchPattern& operator=(const SearchPattern&) = delete;
+
+    bool matches(const std::string& name) const { return regexec(&compiled_, name.c_str(), 0, nullptr, 0) == 0; }
+
+private:
+    regex_t compiled_;
+};
 
 } // namespace
 
@@ -73,16 +84,14 @@ ViStatus Manager::open(const char* resource, ViSession& session) {
     return found ? add(std::make_shared<Session>(*found), session) : VI_ERROR_RSRC_NFOUND;
 }
 
-ViStatus Manager::find(const char* expression, ViFindList& list, ViUInt32& count) try {
-    std::regex pattern = searchPattern(expression);
+ViStatus Manager::find(const char* expression, ViFindList& list, ViUInt32& count) {
+    SearchPattern pattern(expression);
     std::vector<std::string> names;
     for (const auto& resource : bench_->resources())
-        if (std::regex_match(resource->name.text, pattern)) names.push_back(resource->name.text);
+        if (pattern.matches(resource->name.text)) names.push_back(resource->name.text);
     if (names.empty()) return VI_ERROR_RSRC_NFOUND;
     count = static_cast<ViUInt32>(names.size());
     return add(std::make_shared<FindList>(std::move(names)), list);
-} catch (const std::regex_error&) {
-    return VI_ERROR_INV_EXPR;
 }
 
 ViStatus FindList::next(char name[VI_FIND_BUFLEN]) {
