@@ -7,9 +7,9 @@
 #include "platform/status.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
-#include <deque>
 #include <memory>
 #include <mutex>
 #include <new>
@@ -17,6 +17,7 @@
 #include <string_view>
 #include <tuple>
 #include <type_traits>
+#include <vector>
 
 namespace rig::standins {
 
@@ -63,6 +64,13 @@ void put(T* result, Value value) {
 }
 inline void put(char* result, std::string_view text) { platform::copyText(result, kTextSize, text); }
 
+/// Callers have room for the whole list.
+template <typename T>
+void putList(std::int16_t* count, T* values, const std::vector<T>& list) {
+    put(count, list.size());
+    if (values) std::copy(list.begin(), list.end(), values);
+}
+
 template <typename T>
 struct Limited {
     T value, minimum, maximum;
@@ -87,14 +95,9 @@ public:
     void get(T*... values) const {
         std::apply([&](const auto&... field) { (put(values, field.value), ...); }, fields_);
     }
-    template <std::size_t Index = 0>
-    const auto& limits() const {
-        return std::get<Index>(fields_);
-    }
-    template <std::size_t Index = 0>
-    auto value() const {
-        return limits<Index>().value;
-    }
+    // Of the first value.
+    const auto& limits() const { return std::get<0>(fields_); }
+    auto value() const { return limits().value; }
 
 private:
     std::tuple<Limited<T>...> fields_;
@@ -119,32 +122,29 @@ public:
     /// throwing a Failure.
     template <typename Action>
     Status call(std::uint32_t number, Action action) {
-        std::shared_ptr<Session> session = sessions_.find(number);
-        if (!session) return kNoSession;
-        std::lock_guard lock(session->mutex);
-        Status result = guarded([&] { return action(session->instrument); });
-        if (result < 0) {
-            if (session->errors.size() == kMostErrors) session->errors.pop_front();
-            session->errors.push_back(result);
-        }
-        return result;
+        return locked(number, [&](Session& session) {
+            Status result = guarded([&] { return action(session.instrument); });
+            if (result < 0 && session.errors.size() < kMostErrors) session.errors.push_back(result);
+            return result;
+        });
     }
 
     Status reset(std::uint32_t number) {
         return call(number, [](Instrument& instrument) { instrument = Instrument(instrument.resource); });
     }
 
+    // `setting` points to a member of the Instrument.
     template <typename Member, typename... T>
-    Status set(std::uint32_t session, Member Instrument::*setting, T... values) {
+    Status set(std::uint32_t session, Member setting, T... values) {
         return call(session, [&](Instrument& instrument) { (instrument.*setting).set(values...); });
     }
     template <typename Member, typename... T>
-    Status get(std::uint32_t session, Member Instrument::*setting, T*... values) {
+    Status get(std::uint32_t session, Member setting, T*... values) {
         return call(session, [&](Instrument& instrument) { (instrument.*setting).get(values...); });
     }
     /// The limits of a setting's value, or of the first where they are several.
     template <typename Member, typename T>
-    Status limits(std::uint32_t session, Member Instrument::*setting, T* minimum, T* maximum) {
+    Status limits(std::uint32_t session, Member setting, T* minimum, T* maximum) {
         return call(session, [&](Instrument& instrument) {
             put(minimum, (instrument.*setting).limits().minimum);
             put(maximum, (instrument.*setting).limits().maximum);
@@ -153,17 +153,13 @@ public:
 
     /// The oldest error that was not asked for yet.
     Status takeError(std::uint32_t number, std::int32_t* code, char* message) {
-        std::shared_ptr<Session> session = sessions_.find(number);
-        if (!session) return kNoSession;
-        std::lock_guard lock(session->mutex);
-        Status error = 0;
-        if (!session->errors.empty()) {
-            error = session->errors.front();
-            session->errors.pop_front();
-        }
-        put(code, error);
-        put(message, errorText(error));
-        return 0;
+        return locked(number, [&](Session& session) {
+            Status error = session.errors.empty() ? 0 : session.errors.front();
+            if (error) session.errors.erase(session.errors.begin());
+            put(code, error);
+            put(message, errorText(error));
+            return 0;
+        });
     }
 
     static std::string_view errorText(Status error) {
@@ -176,12 +172,20 @@ public:
 
 private:
     struct Session {
-        explicit Session(const char* resource) : instrument(resource) {}
+        explicit Session(const char* resource) : instrument(resource) { errors.reserve(kMostErrors); }
         std::mutex mutex; // guards both members below
         Instrument instrument;
-        std::deque<Status> errors;
+        std::vector<Status> errors;
     };
-    static constexpr std::size_t kMostErrors = 30;
+    static constexpr std::size_t kMostErrors = 30; // later ones are lost
+
+    template <typename Action>
+    Status locked(std::uint32_t number, Action action) {
+        std::shared_ptr<Session> session = sessions_.find(number);
+        if (!session) return kNoSession;
+        std::lock_guard lock(session->mutex);
+        return action(*session);
+    }
 
     template <typename Action>
     static Status guarded(Action action) {

@@ -28,13 +28,6 @@ std::span<const T> listed(std::int16_t count, const T* values, std::size_t most 
     return {values, static_cast<std::size_t>(count)};
 }
 
-/// The other way round; the caller has room for the whole list.
-template <typename T>
-void putList(std::int16_t* count, T* values, const std::vector<T>& list) {
-    put(count, list.size());
-    if (values) std::copy(list.begin(), list.end(), values);
-}
-
 /// What the sequences of a module may refer to: a map that fails with the drivers' own status.
 template <typename T>
 class Numbered {
