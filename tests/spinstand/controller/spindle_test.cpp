@@ -1,0 +1,133 @@
+#include "tests/spinstand/controller/spinstand_fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace spinstand;
+using test::failure;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Lines = std::vector<std::string>;
+
+class Spindle : public test::SpinstandTest {};
+
+TEST_F(Spindle, runsAtTheWantedSpeedAndStops) {
+    for (const char* type : {"k", "h", "n", "g"}) {
+        SCOPED_TRACE(type);
+        open(type);
+        control->RPM(5400);
+        control->spindleDirection(true);
+        control->spindleMotor(true);
+        EXPECT_EQ(sent(), (Lines{"P4=5400.000000", "P3=1", "M2=1", "P2=1"})); // clamped before it turns
+        EXPECT_NEAR(ask<double>(&CControl::RPM_Q), 5400, 54);
+        EXPECT_EQ(ask<std::int16_t>(&CControl::spindleMotor_Q), 1);
+        EXPECT_EQ(ask<std::int16_t>(&CControl::spindleDirection_Q), 1);
+        control->RPM(7200);
+        EXPECT_NEAR(ask<double>(&CControl::RPM_Q), 7200, 72);
+
+        machine->startLog();
+        control->diskClamp(false, false);
+        EXPECT_THAT(sent(), IsEmpty()) << "a turning disk stays clamped";
+        control->unclampOnStop(true);
+        control->spindleMotor(false);
+        EXPECT_EQ(sent(), (Lines{"P2=0", "M2=0"}));
+        EXPECT_LT(ask<double>(&CControl::RPM_Q), 10);
+    }
+}
+
+TEST_F(Spindle, turnsOnlyWhenHomedButCanAlwaysBeStopped) {
+    open("k", "", false);
+    control->spindleMotor(true);
+    EXPECT_THAT(machine->log("P2="), IsEmpty());
+
+    machine->set("I522", 100);
+    control->sendCommand("#5J+");
+    platform::sleepFor(std::chrono::seconds(1));
+    machine->startLog();
+    control->spindleMotor(false);
+    EXPECT_EQ(sent(), (Lines{"#5J/", "#5K"}));
+}
+
+TEST_F(Spindle, needsAClosedShroudADiskAndAir) {
+    open("k");
+    machine->set("M13", 0);
+    EXPECT_EQ(failure([&] { control->spindleMotor(true); }), kShroudOpen);
+    EXPECT_EQ(ask<std::int16_t>(&CControl::spindleShroud_Q), 0);
+    machine->set("M13", 1);
+
+    control->diskClamp(false, false);
+    machine->set("M12", 0);
+    machine->startLog();
+    EXPECT_EQ(failure([&] { control->spindleMotor(true); }), kMissingMedia);
+    EXPECT_EQ(sent(), Lines{"M2=1"});
+    EXPECT_EQ(failure([&] { control->diskClamp(true, true); }), 0); // ends released
+    EXPECT_EQ(machine->value("M2"), 0);
+    machine->release("M12");
+
+    control->spindleMotor(true);
+    machine->set("M11", 1);
+    EXPECT_EQ(failure([&] { control->RPM(2000); }), kInterlock);
+    machine->set("M11", 0);
+    EXPECT_EQ(ask<std::int16_t>(&CControl::interlock_Q), 1); // the controller remembers it in P2
+}
+
+TEST_F(Spindle, aSpeedThatIsNeverReached) {
+    open("k");
+    control->timeOutSpindle(2000.7);
+    EXPECT_EQ(ask<double>(&CControl::timeOutSpindle_Q), 2000);
+    control->diskClamp(true, false);
+    machine->set("M574", 0);
+    EXPECT_EQ(failure([&] { control->spindleMotor(true); }), kTimeout);
+}
+
+TEST_F(Spindle, theAccelerationFitsTheType) {
+    const struct {
+        const char* type;
+        double min, max, refused; // rpm/s
+        Lines lines;              // for 5000 rpm/s, or 2000 where that is too much
+    } cases[] = {
+        {"k", 0.02 / 2048 * 6e7, 0.375 / 2048 * 6e7, 0.0199 / 2048 * 6e7, {"I517=0.170667", "I519=0.170667"}},
+        {"h", 1465, 7500, 1464, {"I317=0.341333", "I319=0.341333", "P5=5000.000000"}},
+        {"n", 1465, 6006, 6007, {"I317=0.341333", "I319=0.341333", "P5=5000.000000"}},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.type);
+        open(row.type);
+        double min = 0;
+        double max = 0;
+        control->spindleAccelRange_Q(&min, &max);
+        EXPECT_EQ(min, row.min);
+        EXPECT_EQ(max, row.max);
+        EXPECT_EQ(failure([&] { control->spindleAccel(row.refused); }), kInvalidParameter);
+        control->spindleAccel(5000);
+        EXPECT_EQ(sent(), row.lines);
+        EXPECT_EQ(ask<double>(&CControl::spindleAccel_Q), 5000);
+        EXPECT_EQ(failure([&] { control->spindleAccel(max); }), 0); // also where the range was rounded up
+    }
+}
+
+TEST_F(Spindle, controllerValuesThatMakeNoSense) {
+    open("k", "I10=0");
+    EXPECT_EQ(ask<double>(&CControl::RPM_Q), 0);
+    machine->set("M524", 0);
+    EXPECT_EQ(failure([&] { control->spindleAccel(5000); }), kInvalidAnswer);
+    EXPECT_EQ(failure([&] { ask<double>(&CControl::spindleAccel_Q); }), kInvalidAnswer);
+    machine->set("P2", -1);
+    EXPECT_EQ(failure([&] { ask<std::int16_t>(&CControl::spindleMotor_Q); }), kInvalidAnswer);
+    open("h", "P2=-1", false);
+    machine->set("P2", -1);
+    EXPECT_EQ(ask<std::int16_t>(&CControl::spindleMotor_Q), 0); // this type says why it stands still
+
+    bench("k", "M524=0");
+    EXPECT_EQ(get("k"), kInvalidAnswer);
+}
+
+TEST_F(Spindle, statusBitsAreTakenOnce) {
+    open("h");
+    machine->set("P857", 0x1A);
+    EXPECT_EQ(ask<std::int32_t>(&CControl::spinstandStatus_Q), 0xA);
+    EXPECT_EQ(ask<std::int32_t>(&CControl::spinstandStatus_Q), 0);
+}
+
+} // namespace
