@@ -90,7 +90,7 @@ public:
     void startHistogram(std::int32_t samples, double triggerDelay, double aperture, double range);
     void finish();
     void abort() { armed_ = nullptr; }
-    /// Fails when nothing was measured since the last reset.
+    /// What was started last; fails when that was nothing, or was aborted.
     const Results& results();
 
 private:
