@@ -44,7 +44,7 @@ function(k7300_shared_library name)
     target_link_libraries(${name} PRIVATE ${arg_LINKS} PUBLIC ${arg_PUBLIC_LINKS})
     target_compile_options(${name} PRIVATE $<$<COMPILE_LANGUAGE:CXX>:-fno-gnu-unique>)
     target_link_options(${name} PRIVATE -Wl,-Bsymbolic-functions -Wl,--exclude-libs,ALL -Wl,-z,defs)
-    install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+    install(TARGETS ${name} EXPORT k7300 LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
 endfunction()
 
 # k7300_static_library(name SOURCES file... [LINKS target...])
