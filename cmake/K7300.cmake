@@ -24,7 +24,8 @@ if(K7300_WERROR)
     add_compile_options(-Werror)
 endif()
 if(K7300_SANITIZE)
-    add_compile_options(-fsanitize=${K7300_SANITIZE} -fno-omit-frame-pointer)
+    # The checks that are built in make GCC see uses of unset variables that are none.
+    add_compile_options(-fsanitize=${K7300_SANITIZE} -fno-omit-frame-pointer -Wno-maybe-uninitialized)
     add_link_options(-fsanitize=${K7300_SANITIZE})
     if(K7300_SANITIZE MATCHES undefined)
         # Type identities are compared by address there, which hidden visibility makes unequal.

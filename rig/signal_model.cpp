@@ -174,6 +174,18 @@ double SignalModel::readPulseWidthSeconds() {
     return withNoise(kPulseWidthSeconds);
 }
 
+double SignalModel::readPulseRateHz(double thresholdVolts) {
+    std::lock_guard lock(mutex_);
+    double rate = 0;
+    forTracksInReach([&](const Track& track, double distance) {
+        double height = gain() * std::abs(state_.senseCurrent) / kUsualSenseAmperes * amplitudeAtHead(track) / 2 *
+                        std::exp(-square(distance / kReadWidthMetres));
+        if (height > thresholdVolts && !track.transitions.empty())
+            rate += track.bitRateHz * static_cast<double>(track.transitions.size()) / 2 / track.bits;
+    });
+    return rate;
+}
+
 double SignalModel::readNoiseVolts() {
     std::lock_guard lock(mutex_);
     return withNoise(gain() * kNoiseVolts);

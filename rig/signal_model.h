@@ -48,6 +48,8 @@ public:
     double readNoiseVolts();
     /// What a spectrum analyser shows, in dBm into 50 ohm.
     double readLevelDbm(double frequencyHz, double bandwidthHz);
+    /// Pulses of one sign in a second that are higher than the threshold.
+    double readPulseRateHz(double thresholdVolts);
     /// Wrong bits among those read, at most 0.5: best on the track, ten times worse for each quarter micrometre off it.
     double readBitErrorRate();
 

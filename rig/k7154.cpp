@@ -1,0 +1,119 @@
+#include "rig/k7154.h"
+
+#include "modules/vmxt7154/calibration.h"
+#include "modules/vmxt7154/registers.h"
+#include "rig/models.h"
+#include "rig/signal_model.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numeric>
+
+namespace rig {
+
+using namespace k7154;
+
+namespace {
+
+const Model<K7154> model("K7154");
+
+constexpr std::uint32_t kFlashSize = 8 * kFlashSectorSize;
+constexpr std::uint32_t kWindowSize = 4 * kFlashSize + 4;
+constexpr std::uint16_t kFlashBit = kFlashAccess & ~kNormal;
+constexpr double kCommonGain = 10; // between attenuator and comparators
+constexpr std::uint16_t kVoltmeterStep = 0x100;
+
+void store(std::vector<std::uint8_t>& bytes, std::uint32_t address, std::uint32_t word) {
+    std::memcpy(&bytes[address], &word, sizeof word);
+}
+
+/// The module leaves the factory with sound calibration data.
+void fill(std::vector<std::uint8_t>& bytes) {
+    std::memcpy(&bytes[kCpldRevisionSector * kFlashSectorSize + kCpldRevisionOffset], "A01", 4);
+    const auto words = Calibration().words;
+    std::uint32_t address = kCalibrationSector * kFlashSectorSize;
+    store(bytes, address, words.size());
+    for (std::uint32_t word : words)
+        store(bytes, address += 4, word);
+    store(bytes, address + 4, std::accumulate(words.begin(), words.end(), 0u));
+}
+
+} // namespace
+
+K7154::K7154(const BenchEntry& entry) : VxiModule(entry), flash_(kFlashSize, kFlashSectorSize) {
+    fill(flash_.bytes);
+    setWord(VI_A16_SPACE, a16::kControl, kNormal);
+    setWord(VI_A16_SPACE, a16::kStatus, kFirstWithoutOverflow | kSecondWithoutOverflow);
+    addMemory(VI_A24_SPACE, kWindowSize);
+    onRead(VI_A24_SPACE, 0, kWindowSize, [this](std::uint32_t offset) { return readRegister(offset); });
+    onWrite(VI_A24_SPACE, 0, kWindowSize,
+            [this](std::uint32_t offset, std::uint16_t value) { writeRegister(offset, value); });
+    onWrite(VI_A16_SPACE, a16::kCpldControl, 2, [this](std::uint32_t offset, std::uint16_t value) {
+        bool configures = (value & kCpldStart) && command("configure") == Fault::none;
+        setWord(VI_A16_SPACE, offset, configures ? value | kCpldDone : value);
+    });
+}
+
+std::uint16_t K7154::readRegister(std::uint32_t offset) {
+    if (word(VI_A16_SPACE, a16::kControl) & kFlashBit) return flash_.read(offset / 4);
+    if (offset == a24::kVoltmeter)
+        return static_cast<std::uint16_t>(word(VI_A24_SPACE, a24::kVoltmeterInput) * kVoltmeterStep);
+    return word(VI_A24_SPACE, offset);
+}
+
+void K7154::writeRegister(std::uint32_t offset, std::uint16_t value) {
+    if (word(VI_A16_SPACE, a16::kControl) & kFlashBit) {
+        if (offset % 4 == 2) flash_.write(offset / 4, static_cast<std::uint8_t>(value));
+    } else if (offset == a24::kMeasure) {
+        writeMeasure(value);
+    } else {
+        setWord(VI_A24_SPACE, offset, value);
+    }
+}
+
+void K7154::writeMeasure(std::uint16_t value) {
+    const std::uint16_t rising = value & static_cast<std::uint16_t>(~word(VI_A24_SPACE, a24::kMeasure));
+    setWord(VI_A24_SPACE, a24::kMeasure, value);
+    if (rising & kReady) isArmed_ = true;
+    if (!(value & kReady) || value & kAbort) isArmed_ = false;
+    // Every trigger line of the rig carries the triggers of a turning disk; only the self trigger has to be given.
+    bool armsItself = (word(VI_A24_SPACE, a24::kControl) & kArmField) == kArmAtOnce;
+    if (isArmed_ && rising & (armsItself ? kSelfTrigger : kReady)) measure();
+}
+
+std::uint32_t K7154::pair(std::uint32_t high, std::uint32_t low) const {
+    return std::uint32_t{word(VI_A24_SPACE, high)} << 16 | word(VI_A24_SPACE, low);
+}
+
+std::uint32_t K7154::count(std::uint16_t thresholdCode, double seconds) const {
+    auto code =
+        std::find(std::begin(kAttenuatorCodes), std::end(kAttenuatorCodes), word(VI_A24_SPACE, a24::kAttenuator));
+    double gain = kCommonGain * std::pow(10, -(code - std::begin(kAttenuatorCodes)) / 20.0);
+    double pulses = signalModel().readPulseRateHz(thresholdCode / kThresholdStepsPerVolt / gain) * seconds;
+    return static_cast<std::uint32_t>(std::min(pulses, 4294967295.0));
+}
+
+void K7154::measure() {
+    isArmed_ = false;
+    const std::uint32_t stop = pair(a24::kStopCountHigh, a24::kStopCountLow);
+    if (command("measure") != Fault::none || stop == kFreeRunStopCount) return; // goes on until it is aborted
+
+    double window = (stop + 1.0 - pair(a24::kStartCountHigh, a24::kStartCountLow)) / kCountClockHz;
+    double seconds = std::max(0.0, window) * pair(a24::kTriggerCountHigh, a24::kTriggerCountLow);
+    const std::uint16_t overflowBits = word(VI_A24_SPACE, a24::kOverflowBits);
+    std::uint16_t status = kSequenceEnded;
+    auto deliver = [&](a24::Register threshold, std::uint32_t high, int overflowBit, std::uint16_t withoutOverflow) {
+        std::uint32_t pulses = count(word(VI_A24_SPACE, threshold), seconds);
+        if (overflowBit == 0 || pulses >> overflowBit == 0) status |= withoutOverflow;
+        setWord(VI_A24_SPACE, high, static_cast<std::uint16_t>(pulses >> 16));
+        setWord(VI_A24_SPACE, high + 4, static_cast<std::uint16_t>(pulses));
+    };
+    deliver(a24::kPositiveThresholdDac, a24::kFirstResultHigh, overflowBits >> 5 & 0x1F, kFirstWithoutOverflow);
+    deliver(a24::kNegativeThresholdDac, a24::kSecondResultHigh, overflowBits & 0x1F, kSecondWithoutOverflow);
+    setWord(VI_A16_SPACE, a16::kStatus, status);
+    setWord(VI_A24_SPACE, a24::kMeasure, word(VI_A24_SPACE, a24::kMeasure) & static_cast<std::uint16_t>(~kReady));
+    signal(kMeasurementEnded >> 8);
+}
+
+} // namespace rig
