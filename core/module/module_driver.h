@@ -1,0 +1,197 @@
+// What the instrument module classes share. Each of them wraps the driver of its module, whose functions the core
+// bound by name; a ModuleDriver holds the session and turns a driver call into one line:
+//
+//     void CFMatModule::setFMatFilterSelect(std::int16_t filter) { driver_.call(k7162.filtSel)(filter); }
+//
+// The call passes the session, does nothing while the module is absent, translates the driver's status by the
+// class's own table and then the common one, and throws a CTestErrorInfo that names the function it stands in.
+#pragma once
+
+#include "core/driver_status.h"
+#include "core/error_info.h"
+#include "core/resource.h"
+
+#include <cstdint>
+#include <source_location>
+#include <span>
+#include <string_view>
+#include <tuple>
+#include <type_traits>
+#include <utility>
+
+/// The functions that every driver has under the same names; any function table converts to them.
+struct BasicFunctions {
+    template <typename Table>
+    BasicFunctions(const Table& table)
+        : init(table.init), close(table.close), reset(table.reset), self_test(table.self_test),
+          revision_query(table.revision_query) {}
+
+    std::int32_t (*init)(const char* resource, std::uint16_t idQuery, std::uint16_t reset, std::uint32_t* session);
+    std::int32_t (*close)(std::uint32_t session);
+    std::int32_t (*reset)(std::uint32_t session);
+    std::int32_t (*self_test)(std::uint32_t session, std::int16_t* result, char* message);
+    std::int32_t (*revision_query)(std::uint32_t session, char* driverRevision, char* instrumentRevision);
+};
+
+template <const auto& table>
+BasicFunctions basicFunctions() {
+    return table;
+}
+
+/// What makes one module class different from the others: a constant in its source file.
+struct ModuleDescription {
+    struct StatusRow {
+        std::uint32_t driver;
+        std::int32_t core;
+    };
+    struct FunctionText {
+        std::string_view function;
+        const char* text;
+    };
+
+    const char* file; // as errors name it
+    ModuleIndex index;
+    BasicFunctions (*functions)();
+    std::span<const StatusRow> statuses;              // all others follow convDrvStatus()
+    std::span<const FunctionText> functionTexts = {}; // where errors don't say "Class::function ()"
+    // Modules of some revision letters may need an older driver with functions of its own.
+    std::string_view olderRevisions = {};
+    BasicFunctions (*olderFunctions)() = nullptr;
+};
+
+/// Drivers number the two polarities the other way round.
+constexpr std::int16_t driverPolarity(ModulePolarityType polarity) { return polarity == ModulePolarityType{0} ? 1 : 0; }
+constexpr ModulePolarityType corePolarity(std::int16_t polarity) { return ModulePolarityType{polarity == 1 ? 0 : 1}; }
+
+class TKR7300CORE_API ModuleDriver {
+    /// What a query's last parameter points to.
+    template <typename... Parameters>
+    using Answer = std::remove_pointer_t<std::tuple_element_t<sizeof...(Parameters) - 1, std::tuple<Parameters...>>>;
+
+public:
+    using Where = std::source_location; // of the function that errors name
+
+    explicit ModuleDriver(const ModuleDescription& module) : module_(&module) {}
+
+    bool present() const { return session_ != 0; }
+    std::uint32_t session() const { return session_; }
+
+    /// Opens the driver, whose revision must begin with the first `count` characters of `revision`. The session
+    /// stays open when a later step fails.
+    void init(RsrcType& record, int count, const char* revision, Where where = Where::current());
+    void reset(RsrcType& record, Where where = Where::current());
+    /// The module counts as absent afterwards, also when the driver reports a failure.
+    void close(RsrcType& record, Where where = Where::current());
+    void selfTest(RsrcType& record, Where where = Where::current());
+    /// Two texts of at most 256 characters.
+    void revisions(char* driver, char* instrument, Where where = Where::current()) const;
+
+    /// Reads hardware revision, firmware revision and serial number of the instrument into its record.
+    using Identify = std::int32_t (*)(std::uint32_t session, char* hardwareRevision, char* driverRevision,
+                                      char* firmwareRevision, char* serialNumber);
+    void identify(RsrcType& record, Identify function, Where where = Where::current());
+
+    /// `call(function)(arguments...)` gives the status; 0 on an absent module.
+    template <typename Function>
+    [[nodiscard]] auto call(Function function, Where where = Where::current()) const {
+        return [=, this](auto... arguments) {
+            return present() && function ? check(function(session_, arguments...), where) : 0;
+        };
+    }
+
+    /// `query(function)(arguments...)` gives what the driver answers through its last parameter; on an absent
+    /// module it gives `absent`.
+    template <typename... Parameters>
+    [[nodiscard]] auto query(std::int32_t (*function)(std::uint32_t, Parameters...), Answer<Parameters...> absent = {},
+                             Where where = Where::current()) const {
+        return [=, this](auto... arguments) {
+            Answer<Parameters...> answer = absent;
+            call(function, where)(arguments..., &answer);
+            return answer;
+        };
+    }
+
+    /// The same for queries that may fail without harm; then the answer is `absent`, too.
+    template <typename... Parameters>
+    [[nodiscard]] auto tryQuery(std::int32_t (*function)(std::uint32_t, Parameters...),
+                                Answer<Parameters...> absent = {}) const {
+        return [=, this](auto... arguments) {
+            Answer<Parameters...> answer = absent;
+            return present() && function(session_, arguments..., &answer) >= 0 ? answer : absent;
+        };
+    }
+
+    /// The same for the two ends of a range: `std::tie(min, max) = queryRange(function, {0.08, 0.8});`
+    template <typename T>
+    [[nodiscard]] std::pair<T, T> queryRange(std::int32_t (*function)(std::uint32_t, T*, T*),
+                                             std::pair<std::type_identity_t<T>, std::type_identity_t<T>> absent,
+                                             Where where = Where::current()) const {
+        call(function, where)(&absent.first, &absent.second);
+        return absent;
+    }
+
+    /// `fetch(function)(arguments...)` reads results and gives the status; an absent module has none and throws.
+    /// A failure sends `deviceClear`, if there is one, before it is looked at.
+    using Command = std::int32_t (*)(std::uint32_t session);
+    template <typename Function>
+    [[nodiscard]] auto fetch(Function function, Command deviceClear = nullptr, Where where = Where::current()) const {
+        return [=, this](auto... arguments) {
+            if (!present()) raise(tkr7300_ERROR_DATA_CORRUPT, where);
+            std::int32_t status = function(session_, arguments...);
+            if (status != 0 && deviceClear) deviceClear(session_);
+            return check(status, where);
+        };
+    }
+
+    /// The same for one status a measurement point; each becomes a status of the core.
+    using Statuses = std::int32_t (*)(std::uint32_t session, std::int16_t* points, std::int32_t* statuses);
+    std::int32_t fetchStatuses(Statuses function, std::int32_t* statuses, Command deviceClear = nullptr,
+                               Where where = Where::current()) const;
+
+    // For modules with two driver families: `call(choose(older.function, newer.function))(arguments...)`. What a
+    // family lacks is `nothing` to do, or `unsupported` and throws.
+    enum class Lacks { nothing, unsupported };
+    bool isOlder() const { return module_->olderRevisions.find(revision_) != std::string_view::npos; }
+    template <typename Function>
+    Function choose(Function older, Function newer) const {
+        return isOlder() ? older : newer;
+    }
+    template <typename Function>
+    Function choose(Lacks lacks, Function newer, Where where = Where::current()) const {
+        return isOlder() ? lacking<Function>(lacks, where) : newer;
+    }
+    template <typename Function>
+    Function choose(Function older, Lacks lacks, Where where = Where::current()) const {
+        return isOlder() ? older : lacking<Function>(lacks, where);
+    }
+
+    /// The number that drivers give a trigger line: 0 to 7 as they are, and 8 for both BNC lines where a module has
+    /// that port.
+    enum class BncPort { no, yes };
+    std::int16_t trigPort(ModuleTrigLineType line, BncPort bnc, Where where = Where::current()) const;
+
+    /// Throws unless a value is one that the module knows; an absent module takes any.
+    void require(bool valid, Where where = Where::current()) const {
+        if (present() && !valid) raise(tkr7300_ERROR_INV_PARAMETER, where);
+    }
+
+    /// The driver's status as one of the core. A second conversion changes nothing.
+    std::int32_t convStatus(std::int32_t status) const;
+    /// Converts a status and throws it unless the operation can go on.
+    std::int32_t check(std::int32_t status, Where where = Where::current()) const;
+    [[noreturn]] void raise(std::int32_t code, Where where = Where::current()) const { raise(code, "", where); }
+    [[noreturn]] void raise(std::int32_t code, const char* description, Where where = Where::current()) const;
+
+private:
+    BasicFunctions basics() const { return isOlder() ? module_->olderFunctions() : module_->functions(); }
+
+    template <typename Function>
+    Function lacking(Lacks lacks, Where where) const {
+        if (present() && lacks == Lacks::unsupported) raise(tkr7300_ERROR_NSUP_FUNC, where);
+        return nullptr;
+    }
+
+    const ModuleDescription* module_;
+    std::uint32_t session_ = 0; // 0: the module is absent
+    char revision_ = RsrcType::kNoRevision;
+};

@@ -1,0 +1,102 @@
+// Programs the hardware segments of the instrument modules. For each kind of segment a driver has three functions,
+// define, redefine and delete, and a module keeps one default segment that serves every identifier without values of
+// its own. A module class has one line for each:
+//
+//     void CParamModule::setParamSegAper(CParamSegId* id, int count, const double* seconds) {
+//         Segment(driver_, SEGMENT_FUNCTIONS(k7164, seqSegAper), id->aper, shared_.aper).set(count, seconds);
+//     }
+#pragma once
+
+#include "core/module/module_driver.h"
+#include "core/segment_id.h"
+
+#include <cstdint>
+#include <limits>
+#include <span>
+#include <utility>
+
+/// The functions may be lambdas where a driver wants more than handle, count and values.
+template <typename Define, typename Redefine, typename Delete>
+struct SegmentFunctions {
+    Define define;     // (session, std::uint32_t* segment, std::int16_t count, const T* values...)
+    Redefine redefine; // (session, std::uint32_t segment, std::int16_t count, const T* values...)
+    Delete remove;     // (session, std::uint32_t segment)
+};
+template <typename Define, typename Redefine, typename Delete>
+SegmentFunctions(Define, Redefine, Delete) -> SegmentFunctions<Define, Redefine, Delete>;
+
+/// Drivers name the three alike: seqSegAper, seqSegAperRedef, seqSegAperDel.
+#define SEGMENT_FUNCTIONS(table, name)                                                                                 \
+    SegmentFunctions { (table).name, (table).name##Redef, (table).name##Del }
+
+template <typename Functions, typename T>
+class Segment {
+public:
+    /// `shared` is the module's default segment of this kind, 0 before its first use.
+    Segment(const ModuleDriver& driver, const Functions& functions, CTestSegId<T>& id, std::uint32_t& shared,
+            ModuleDriver::Where where = ModuleDriver::Where::current())
+        : driver_(driver), functions_(functions), id_(id), shared_(shared), where_(where) {}
+
+    /// Gives the segment `count` values of each list that its identifier has; without values it takes the shared
+    /// segment. The driver is asked only when something changed.
+    template <typename... Lists>
+    void set(int count, const Lists*... lists) {
+        if (!driver_.present()) return;
+        if (count < 1) return share(std::index_sequence_for<Lists...>());
+        if (count > std::numeric_limits<std::int16_t>::max()) driver_.raise(tkr7300_ERROR_INV_PARAMETER, where_);
+        if (id_.driverId == shared_) id_.driverId = 0; // others use that one
+        if (!update(count, lists...)) return;
+
+        auto points = static_cast<std::int16_t>(count);
+        if (id_.driverId != 0)
+            driver_.check(functions_.redefine(driver_.session(), id_.driverId, points, lists...), where_);
+        else
+            id_.driverId = define(points, lists...);
+        id_.setValid();
+    }
+
+    /// The shared segment stays for the others.
+    void remove() {
+        if (!driver_.present() || id_.driverId == 0) return;
+        if (id_.driverId != shared_) driver_.check(functions_.remove(driver_.session(), id_.driverId), where_);
+        id_.driverId = 0;
+    }
+
+private:
+    static constexpr std::int32_t kInUse = static_cast<std::int32_t>(0xBFFC0D12);
+
+    template <std::size_t... list>
+    void share(std::index_sequence<list...>) {
+        if (shared_ == 0) {
+            const T defaults[] = {id_.defData(list)...};
+            shared_ = define(1, &defaults[list]...);
+        }
+        std::uint32_t own = std::exchange(id_.driverId, shared_);
+        if (own == 0 || own == shared_) return;
+        // A sequence that still runs the old segment keeps it.
+        std::int32_t status = functions_.remove(driver_.session(), own);
+        if (status != kInUse) driver_.check(status, where_);
+    }
+
+    template <typename... Lists>
+    std::uint32_t define(std::int16_t count, const Lists*... lists) {
+        std::uint32_t segment = 0;
+        driver_.check(functions_.define(driver_.session(), &segment, count, lists...), where_);
+        return segment;
+    }
+
+    /// Every list is asked, since each keeps its values.
+    template <typename... Lists>
+    bool update(int count, const Lists*... lists) {
+        std::size_t list = 0;
+        bool changed = false;
+        ((changed |= id_.update(list++, std::span<const T>(lists, count))), ...);
+        return changed;
+    }
+
+    const ModuleDriver& driver_;
+    Functions functions_;
+    CTestSegId<T>& id_;
+    std::uint32_t& shared_;
+    ModuleDriver::Where where_;
+};

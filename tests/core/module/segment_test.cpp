@@ -1,0 +1,147 @@
+// How the module classes program hardware segments, seen in what the driver gets.
+#include "core/module/segment.h"
+
+#include "core/module/cparammod.h"
+#include "tests/core/module/fake_driver.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr std::uint32_t kInUse = 0xBFFC0D12;
+
+class SegmentTest : public testing::Test {
+protected:
+    SegmentTest() {
+        module.paramInit(record, 0, "");
+        fake.takeCalls();
+    }
+
+    void set(CParamSegId& id, std::vector<double> apertures) {
+        module.setParamSegAper(&id, static_cast<int>(apertures.size()), apertures.data());
+    }
+
+    FakeDriver fake{paramFunctionSlots};
+    RsrcType record;
+    CParamModule module;
+    CParamSegId id, other;
+};
+
+TEST_F(SegmentTest, ProgramsOnlyWhatChanged) {
+    set(id, {1e-5, 2e-5});
+    std::uint32_t segment = id.aper.driverId;
+    ASSERT_NE(segment, 0u);
+    std::string handle = std::to_string(segment);
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAper 2 [1e-05 2e-05]"));
+
+    set(id, {1e-5, 2e-5}); // the definition has kept no values
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAperRedef " + handle + " 2 [1e-05 2e-05]"));
+    set(id, {1e-5, 2e-5});
+    EXPECT_THAT(fake.takeCalls(), IsEmpty());
+
+    fake.statuses["seqSegAperRedef"] = 0xBFFC0D13;
+    EXPECT_THROW(set(id, {3e-5}), CTestErrorInfo);
+    fake.statuses.clear();
+    fake.takeCalls();
+    set(id, {3e-5}); // once more, since the driver refused it
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAperRedef " + handle + " 1 [3e-05]"));
+
+    module.delParamSegAper(&id);
+    EXPECT_EQ(id.aper.driverId, 0u);
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAperDel " + handle));
+}
+
+TEST_F(SegmentTest, IdentifiersWithoutValuesShareOneDefaultSegment) {
+    set(id, {});
+    set(other, {});
+    EXPECT_NE(id.aper.driverId, 0u);
+    EXPECT_EQ(id.aper.driverId, other.aper.driverId);
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAper 1 [5e-06]"));
+
+    module.delParamSegAper(&other);
+    EXPECT_EQ(other.aper.driverId, 0u);
+    EXPECT_THAT(fake.takeCalls(), IsEmpty());
+
+    module.paramReset(record); // the module has forgotten all segments
+    fake.takeCalls();
+    set(other, {});
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAper 1 [5e-06]"));
+}
+
+TEST_F(SegmentTest, ValuesNeverGoToTheSharedSegment) {
+    set(id, {});
+    set(other, {});
+    std::uint32_t shared = id.aper.driverId;
+    fake.takeCalls();
+
+    set(id, {1e-5});
+    EXPECT_NE(id.aper.driverId, shared);
+    EXPECT_EQ(other.aper.driverId, shared);
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAper 1 [1e-05]"));
+}
+
+TEST_F(SegmentTest, TheOldSegmentGoesWhenTheSharedOneTakesItsPlace) {
+    set(id, {1e-5});
+    std::string own = std::to_string(id.aper.driverId);
+    fake.takeCalls();
+
+    fake.statuses["seqSegAperDel"] = kInUse; // a sequence keeps it, which is no error here
+    set(id, {});
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAper 1 [5e-06]", "seqSegAperDel " + own));
+
+    set(other, {1e-5});
+    EXPECT_THROW(module.delParamSegAper(&other), CTestErrorInfo); // but it is one here
+    EXPECT_NE(other.aper.driverId, 0u);
+}
+
+TEST_F(SegmentTest, RefusesMoreValuesThanAnyDriverCounts) {
+    std::vector<double> many(65537, 1e-5);
+    EXPECT_THROW(set(id, many), CTestErrorInfo);
+    EXPECT_THAT(fake.takeCalls(), IsEmpty());
+}
+
+TEST_F(SegmentTest, ServesIdentifiersWithSeveralListsAndDriversThatWantMore) {
+    constexpr ModuleDescription kModule = {
+        .file = "", .index = ModuleIndex::parametric, .functions = basicFunctions<paramFunctionSlots>, .statuses = {}};
+    ModuleDriver driver(kModule);
+    driver.init(record, 0, "");
+
+    std::vector<std::string> calls;
+    auto log = [&](const char* function, int output, int count, const double* delays, const double* widths) {
+        std::ostringstream text;
+        text << function << ' ' << output << ':';
+        for (int i = 0; i < count; ++i)
+            text << ' ' << delays[i] << '/' << widths[i];
+        calls.push_back(text.str());
+        return 0;
+    };
+    SegmentFunctions bnc2{
+        [&](std::uint32_t, std::uint32_t* segment, std::int16_t count, const double* delays, const double* widths) {
+            *segment = 77;
+            return log("define", 2, count, delays, widths);
+        },
+        [&](std::uint32_t, std::uint32_t, std::int16_t count, const double* delays, const double* widths) {
+            return log("redefine", 2, count, delays, widths);
+        },
+        [&](std::uint32_t, std::uint32_t) { return 0; },
+    };
+    CBncSegId gate;
+    std::uint32_t shared = 0;
+    Segment segment(driver, bnc2, gate.bnc, shared);
+    const double delays[] = {0.001, 0.002}, widths[] = {1e-6, 1e-6}, wider[] = {1e-6, 2e-6};
+    segment.set(2, delays, widths);
+    segment.set(2, delays, widths);
+    segment.set(2, delays, widths);
+    segment.set(2, delays, wider);
+    EXPECT_THAT(calls, ElementsAre("define 2: 0.001/1e-06 0.002/1e-06", "redefine 2: 0.001/1e-06 0.002/1e-06",
+                                   "redefine 2: 0.001/1e-06 0.002/2e-06"));
+    calls.clear();
+    segment.set(0, delays, widths);
+    EXPECT_THAT(calls, ElementsAre("define 2: 0/1e-07"));
+}
+
+} // namespace
