@@ -18,6 +18,12 @@ struct ResourceName {
     std::string text;      // written out in full
 
     static std::optional<ResourceName> parse(std::string_view name);
+
+    /// Equal for all names of one resource. A text that is no resource name stays as it is.
+    static std::string canonical(std::string_view name) {
+        const auto resource = parse(name);
+        return resource ? resource->text : std::string(name);
+    }
 };
 
 } // namespace platform::visa

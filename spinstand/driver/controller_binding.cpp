@@ -1,6 +1,6 @@
 #include "spinstand/driver/controller_binding.h"
 
-#include "platform/text.h"
+#include "platform/visa/resource_name.h"
 
 #include <mutex>
 #include <set>
@@ -28,7 +28,7 @@ std::shared_ptr<platform::Library> loadIfInstalled(const char* name) {
 
 } // namespace
 
-SerialLineHold::SerialLineHold(const std::string& resource) : line_(platform::lowerCase(resource)) {
+SerialLineHold::SerialLineHold(const std::string& resource) : line_(platform::visa::ResourceName::canonical(resource)) {
     std::lock_guard lock(linesMutex);
     if (!heldLines.insert(line_).second) throw Failure{spinstand::kResourceNotFound};
 }
