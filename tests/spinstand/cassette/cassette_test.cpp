@@ -1,15 +1,14 @@
 #include "modules/common/win32_reg.h"
 #include "platform/library.h"
-#include "platform/paths.h"
 #include "platform/registry.h"
 #include "spinstand/cassette/plugin.h"
 #include "tests/spinstand/cassette/fake_driver.h"
 #include "tests/support/environment.h"
+#include "tests/support/library_directory.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdlib>
 
 using platform::Library;
 using platform::status;
@@ -22,22 +21,14 @@ constexpr std::uint32_t kDriverSession = 77;
 class Cassette : public testing::Test {
 protected:
     Cassette() {
-        namespace fs = std::filesystem;
-        fs::path installed = platform::libraryDirectory();
-        fs::path directory = environment_.directory() / "lib";
-        fs::create_directory(directory);
-        for (const auto& entry : fs::directory_iterator(installed))
-            if (entry.path().extension() == ".so" && entry.path().filename() != "libtkr7840_32.so")
-                fs::create_symlink(entry.path(), directory / entry.path().filename());
-        fs::create_symlink(installed / "fake" / "libtkr7840_32.so", directory / "libtkr7840_32.so");
-        setenv("K7300_LIBRARIES", directory.c_str(), 1);
+        libraries_.install("libtkr7840_32.so", "fake/libtkr7840_32.so");
         driverLibrary_ = Library::load("tkr7840_32.dll");
         driver_ = driverLibrary_->function<decltype(&fakeDriver)>("fakeDriver")();
         *driver_ = {};
     }
-    ~Cassette() override { unsetenv("K7300_LIBRARIES"); }
 
     test::Environment environment_;
+    test::LibraryDirectory libraries_{environment_.directory()};
     std::shared_ptr<Library> driverLibrary_;
     FakeDriver* driver_;
 };
