@@ -19,13 +19,14 @@ struct Blocks {
 
 /// The blocks with the least work for the two lengths.
 Blocks chooseBlocks(std::size_t pattern, std::size_t results) {
+    constexpr std::size_t kCached = 1 << 17; // larger blocks leave the near cache, which doubles their time
     const std::size_t leadIn = (pattern + 2) / 4 * 4;
     Blocks best{};
     double leastWork = 0.0;
     for (std::size_t size = std::bit_ceil(leadIn + 4);; size *= 2) {
         const std::size_t yield = size - leadIn;
         const std::size_t pairs = (results + 2 * yield - 1) / (2 * yield);
-        const double work = static_cast<double>(pairs * size) * std::bit_width(size);
+        const double work = static_cast<double>(pairs * size) * std::bit_width(size) * (size > kCached ? 2.0 : 1.0);
         if (best.yield == 0 || work < leastWork) {
             best = {leadIn, yield};
             leastWork = work;

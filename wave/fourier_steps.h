@@ -64,7 +64,7 @@ inline void both2(Four* x) {
     }
 }
 
-// Halving the problem by recursion keeps the data of all but the first steps in the nearest cache.
+// The problem is divided by recursion: all but the first steps find their data in the nearest cache.
 
 void forward(Four* x, std::size_t n, const Twiddle* w) {
     if (n == 2) both2(x);
@@ -72,6 +72,7 @@ void forward(Four* x, std::size_t n, const Twiddle* w) {
     const std::size_t quarter = n / 4;
     for (std::size_t j = 0; j < quarter; ++j)
         forward4(x + j, quarter, w[j]);
+    if (quarter == 1) return;
     for (std::size_t part = 0; part < n; part += quarter)
         forward(x + part, quarter, w + quarter);
 }
@@ -80,8 +81,9 @@ void inverse(Four* x, std::size_t n, const Twiddle* w) {
     if (n == 2) both2(x);
     if (n < 4) return;
     const std::size_t quarter = n / 4;
-    for (std::size_t part = 0; part < n; part += quarter)
-        inverse(x + part, quarter, w + quarter);
+    if (quarter > 1)
+        for (std::size_t part = 0; part < n; part += quarter)
+            inverse(x + part, quarter, w + quarter);
     for (std::size_t j = 0; j < quarter; ++j)
         inverse4(x + j, quarter, w[j]);
 }
@@ -89,16 +91,16 @@ void inverse(Four* x, std::size_t n, const Twiddle* w) {
 // Sample d of a four meets the factor delayed by d samples.
 void multiply(Four* x, std::size_t n, const DelayedFour* factor) {
     for (std::size_t i = 0; i < n; ++i) {
-        const Four samples = x[i];
-        for (int place = 0; place < 4; place += kWidth) {
-            Complex sum{};
-            for (int d = 0; d < 4; ++d) {
-                const Vector re = *reinterpret_cast<const Vector*>(factor[i].re + 4 - d + place);
-                const Vector im = *reinterpret_cast<const Vector*>(factor[i].im + 4 - d + place);
-                sum = sum + times({re, im}, samples.re[d], samples.im[d]);
-            }
-            store(x[i], place, sum);
-        }
+        const auto delayed = [&](int d, int place) -> Complex {
+            const Vector re = *reinterpret_cast<const Vector*>(factor[i].re + 4 - d + place);
+            const Vector im = *reinterpret_cast<const Vector*>(factor[i].im + 4 - d + place);
+            return times({re, im}, x[i].re[d], x[i].im[d]);
+        };
+        Complex sums[4 / kWidth];
+        for (int place = 0; place < 4; place += kWidth)
+            sums[place / kWidth] = (delayed(0, place) + delayed(1, place)) + (delayed(2, place) + delayed(3, place));
+        for (int place = 0; place < 4; place += kWidth)
+            store(x[i], place, sums[place / kWidth]);
     }
 }
 
