@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstddef>
 #include <exception>
+#include <initializer_list>
 #include <string>
 #include <utility>
 #include <vector>
@@ -249,6 +250,7 @@ class cm_mat {
 public:
     cm_mat() = default;
     cm_mat(std::size_t rows, const cm_vector<T>& row) : rows_(rows, row) {}
+    cm_mat(std::initializer_list<cm_vector<T>> rows) : rows_(rows) {}
 
     std::size_t rows() const { return rows_.size(); }
     std::size_t cols() const { return rows_.empty() ? 0 : rows_.front().size(); }

@@ -1,5 +1,6 @@
 // Transition shift by the time-correlation method: a shifted transition shows as an echo in the correlation of a
 // pattern with itself.
+#include "wave/analyses.h"
 #include "wave/correlation.h"
 #include "wave/errors.h"
 #include "wave/peaks.h"
@@ -54,103 +55,92 @@ cm_vector<double> correlateWithStretches(const cm_vector<double>& cycle, const c
 }
 
 } // namespace
+
+UniformWave AutoCorr(const UniformWave& wave) {
+    require(wave.size() >= 2, kInvalidSize, "invalid data size");
+    require(wave.step > 0.0, kInvalidRange, "invalid data");
+
+    const cm_vector<double>& y = wave.samples;
+    const std::size_t n = y.size();
+    const double mean = y.sum() / static_cast<double>(n);
+    cm_vector<double> correlation = corr(concat(y, y), y).subvector(n - 1, 2 * n - 2) - mean * mean;
+    const double largest = correlation.maxval();
+    if (largest != 0.0) correlation = correlation / largest;
+
+    const auto middle = static_cast<std::ptrdiff_t>(n / 2);
+    correlation.rotate(-middle);
+    return {-static_cast<double>(middle) * wave.step, wave.step, correlation};
+}
+
+UniformWave AutoCorr2(const UniformWave& wave, int nCycle, int refCycle, int cmpCycle) {
+    require(wave.size() >= 2, kInvalidRange, "wave data size must be greter than 2.");
+    require(wave.step > 0.0, kInvalidArgument, "invalid wave data.");
+    require(nCycle >= 1, kInvalidRange, "nCycle must be greter than 0.");
+
+    constexpr const char* kWrong = "parameter is wrong.";
+    const double cycleLength = std::round(nCycle / wave.step);
+    require(3.0 * cycleLength <= static_cast<double>(wave.size()), kInvalidSize, "invalid data size");
+    const auto m = static_cast<std::size_t>(cycleLength);
+    const std::size_t half = (m + 1) / 2;
+    require(0 <= refCycle && refCycle < cmpCycle, kInvalidRange, kWrong);
+    const std::size_t begin = static_cast<std::size_t>(cmpCycle) * m + half;
+    require(m > 0 && begin + 2 * m - 1 < wave.size(), kInvalidRange, kWrong);
+
+    const cm_vector<double>& y = wave.samples;
+    const std::size_t reference = static_cast<std::size_t>(refCycle) * m;
+    const cm_vector<double> compared = y.subvector(begin, begin + 2 * m - 1);
+    require(!hasConstantRun(compared, m), kInvalidRange, kWrong); // it has no deviation to divide by
+    cm_vector<double> result = correlateWithStretches(y.subvector(reference, reference + m - 1), compared);
+    const double aligned = result[m - half];
+    require(aligned != 0.0, kInvalidRange, kWrong);
+    return {-static_cast<double>(m - half) * wave.step, wave.step, result / aligned};
+}
+
+double ac_nlts(const UniformWave& wave, int nCycle, int refCycle, int cmpCycle, double bitPosition, double width) {
+    require(wave.size() >= 2, kInvalidRange, "wavedata size must be greter than 2.");
+    require(wave.step > 0.0, kInvalidArgument, "invalid wave data.");
+    require(nCycle >= 1, kInvalidRange, "nCycle must be greter than 0.");
+
+    constexpr const char* kWrong = "parameter is wrong.";
+    const double cycleLength = std::round(nCycle / wave.step);
+    require(cycleLength > 0.0, kInvalidRange, kWrong);
+    require(3.0 * cycleLength <= static_cast<double>(wave.size()), kInvalidSize, "data size is too short.");
+    require(width >= 0.0, kInvalidRange, "width must be greater or equal 0.0.");
+    const double low = std::abs(bitPosition) - width;
+    const double high = std::abs(bitPosition) + width;
+    require(low >= 0.0 && high <= nCycle, kInvalidRange, "invalid bit position.");
+
+    const auto m = static_cast<std::size_t>(cycleLength);
+    const auto isCycle = [last = wave.size() / m - 1](int k) { return k >= 0 && static_cast<std::size_t>(k) < last; };
+    require(isCycle(refCycle) && isCycle(cmpCycle), kInvalidRange, kWrong);
+    const auto firstLag = static_cast<std::size_t>(low / wave.step);
+    const auto lastLag = static_cast<std::size_t>(high / wave.step);
+    const std::size_t compared = static_cast<std::size_t>(cmpCycle) * m;
+    require(compared + m + lastLag <= wave.size(), kInvalidRange, kWrong);
+
+    const cm_vector<double>& y = wave.samples;
+    const auto stretch = [&](std::size_t begin) { return y.subvector(begin, begin + m - 1); };
+    const cm_vector<double> reference = stretch(static_cast<std::size_t>(refCycle) * m);
+    const double signal = corrcoef(reference, stretch(compared));
+    const double noise = signal != 0.0 ? (1.0 - signal) / signal : 0.0;
+
+    UniformWave window{0.0, 1.0, cm_vector<double>(lastLag - firstLag + 1)};
+    for (std::size_t lag = firstLag; lag <= lastLag; ++lag)
+        window.samples[lag - firstLag] = corrcoef(reference, stretch(compared + lag));
+    const auto peaks = peakList(window, 0.8 * window.samples.maxval(), 0.8 * window.samples.minval());
+    double largest = largestMagnitude(window.samples);
+    if (peaks.size() > 0) largest = std::max(largest, largestMagnitude(peaks.getY()));
+    return 2.0 * largest * (1.0 + noise);
+}
+
 } // namespace tracefold
 
 using namespace tracefold;
-
-cm_wave<double, double> AutoCorr(const cm_wave<double, double>& wave) {
-    return analyse([&] {
-        require(wave.size() >= 2, kInvalidSize, "invalid data size");
-        const double step = wave.x(1) - wave.x(0);
-        require(step > 0.0, kInvalidRange, "invalid data");
-
-        const cm_vector<double> y = wave.getY();
-        const std::size_t n = y.size();
-        const double mean = y.sum() / static_cast<double>(n);
-        cm_vector<double> correlation = corr(concat(y, y), y).subvector(n - 1, 2 * n - 2) - mean * mean;
-        const double largest = correlation.maxval();
-        if (largest != 0.0) correlation = correlation / largest;
-
-        const auto middle = static_cast<std::ptrdiff_t>(n / 2);
-        correlation.rotate(-middle);
-        return cm_wave<double, double>(correlation, -static_cast<double>(middle) * step, step);
-    });
-}
 
 double ACVal(const cm_wave<double, double>& wave, double bitPosition, double width) {
     return analyse([&] {
         require(wave.size() >= 2, kInvalidSize, "data size is too short.");
         require(width >= 0.0, kInvalidRange, "width must be greater or equal 0.0.");
         return 2.0 * largestMagnitude(samplesAround(wave, bitPosition, width));
-    });
-}
-
-cm_wave<double, double> AutoCorr2(const cm_wave<double, double>& wave, int nCycle, int refCycle, int cmpCycle) {
-    return analyse([&] {
-        require(wave.size() >= 2, kInvalidRange, "wave data size must be greter than 2.");
-        const double step = wave.x(1) - wave.x(0);
-        require(step > 0.0, kInvalidArgument, "invalid wave data.");
-        require(nCycle >= 1, kInvalidRange, "nCycle must be greter than 0.");
-
-        constexpr const char* kWrong = "parameter is wrong.";
-        const double cycleLength = std::round(nCycle / step);
-        require(3.0 * cycleLength <= static_cast<double>(wave.size()), kInvalidSize, "invalid data size");
-        const auto m = static_cast<std::size_t>(cycleLength);
-        const std::size_t half = (m + 1) / 2;
-        require(0 <= refCycle && refCycle < cmpCycle, kInvalidRange, kWrong);
-        const std::size_t begin = static_cast<std::size_t>(cmpCycle) * m + half;
-        require(m > 0 && begin + 2 * m - 1 < wave.size(), kInvalidRange, kWrong);
-
-        const cm_vector<double> y = wave.getY();
-        const std::size_t reference = static_cast<std::size_t>(refCycle) * m;
-        const cm_vector<double> compared = y.subvector(begin, begin + 2 * m - 1);
-        require(!hasConstantRun(compared, m), kInvalidRange, kWrong); // it has no deviation to divide by
-        cm_vector<double> result = correlateWithStretches(y.subvector(reference, reference + m - 1), compared);
-        const double aligned = result[m - half];
-        require(aligned != 0.0, kInvalidRange, kWrong);
-        return cm_wave<double, double>(result / aligned, -static_cast<double>(m - half) * step, step);
-    });
-}
-
-double ac_nlts(const cm_wave<double, double>& wave, int nCycle, int refCycle, int cmpCycle, double bitPosition,
-               double width) {
-    return analyse([&] {
-        require(wave.size() >= 2, kInvalidRange, "wavedata size must be greter than 2.");
-        const double step = wave.x(1) - wave.x(0);
-        require(step > 0.0, kInvalidArgument, "invalid wave data.");
-        require(nCycle >= 1, kInvalidRange, "nCycle must be greter than 0.");
-
-        constexpr const char* kWrong = "parameter is wrong.";
-        const double cycleLength = std::round(nCycle / step);
-        require(cycleLength > 0.0, kInvalidRange, kWrong);
-        require(3.0 * cycleLength <= static_cast<double>(wave.size()), kInvalidSize, "data size is too short.");
-        require(width >= 0.0, kInvalidRange, "width must be greater or equal 0.0.");
-        const double low = std::abs(bitPosition) - width;
-        const double high = std::abs(bitPosition) + width;
-        require(low >= 0.0 && high <= nCycle, kInvalidRange, "invalid bit position.");
-
-        const auto m = static_cast<std::size_t>(cycleLength);
-        const auto isCycle = [last = wave.size() / m - 1](int k) {
-            return k >= 0 && static_cast<std::size_t>(k) < last;
-        };
-        require(isCycle(refCycle) && isCycle(cmpCycle), kInvalidRange, kWrong);
-        const auto firstLag = static_cast<std::size_t>(low / step);
-        const auto lastLag = static_cast<std::size_t>(high / step);
-        const std::size_t compared = static_cast<std::size_t>(cmpCycle) * m;
-        require(compared + m + lastLag <= wave.size(), kInvalidRange, kWrong);
-
-        const cm_vector<double> y = wave.getY();
-        const auto stretch = [&](std::size_t begin) { return y.subvector(begin, begin + m - 1); };
-        const cm_vector<double> reference = stretch(static_cast<std::size_t>(refCycle) * m);
-        const double signal = corrcoef(reference, stretch(compared));
-        const double noise = signal != 0.0 ? (1.0 - signal) / signal : 0.0;
-
-        UniformWave window{0.0, 1.0, cm_vector<double>(lastLag - firstLag + 1)};
-        for (std::size_t lag = firstLag; lag <= lastLag; ++lag)
-            window.samples[lag - firstLag] = corrcoef(reference, stretch(compared + lag));
-        const auto peaks = peakList(window, 0.8 * window.samples.maxval(), 0.8 * window.samples.minval());
-        double largest = largestMagnitude(window.samples);
-        if (peaks.size() > 0) largest = std::max(largest, largestMagnitude(peaks.getY()));
-        return 2.0 * largest * (1.0 + noise);
     });
 }

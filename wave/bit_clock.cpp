@@ -1,5 +1,6 @@
 // Preparation of a record for the analyses: resampling at a whole number of points to a bit, on the clock with which
 // the pattern was really written, and averaging over the periods of the pattern.
+#include "wave/analyses.h"
 #include "wave/correlation.h"
 #include "wave/errors.h"
 #include "wave/peaks.h"
@@ -20,25 +21,27 @@ std::size_t gridPoints(double length, double interval) {
     return static_cast<std::size_t>(count);
 }
 
-bool isEquallySpaced(const cm_wave<double, double>& wave) {
-    const double step = wave.x(1) - wave.x(0);
-    for (std::size_t i = 2; i < wave.size(); ++i)
-        if (wave.x(i) != wave.x(0) + static_cast<double>(i) * step) return false;
-    return true;
+void requireLength(double bits, double minimum) {
+    require(bits >= minimum, kInvalidRange, "data size is too short or oversampling rate is wrong.");
 }
 
-/// The record on a grid of `interval` bits from its first sample on. It must be at least `minLength` bits long.
+// The record on a grid of `interval` bits from its first sample on. It must be at least `minLength` bits long.
+
+UniformWave toBits(UniformWave wave, double bitRate, double interval, double minLength) {
+    wave.start = 0.0;
+    wave.step *= bitRate;
+    const double length = wave.x(wave.size() - 1);
+    requireLength(length, minLength);
+    gridPoints(length, interval);
+    return resample(wave, 0.0, interval);
+}
+
 UniformWave toBits(const cm_wave<double, double>& wave, double bitRate, double interval, double minLength) {
     cm_vector<double> bits = wave.getX();
-    const double first = bits.empty() ? 0.0 : bits[0];
+    const double last = bits.maxval(), first = bits[0];
+    requireLength(bitRate * (last - first), minLength);
     for (double& x : bits)
         x = bitRate * (x - first);
-    require(bits.maxval() >= minLength, kInvalidRange, "data size is too short or oversampling rate is wrong.");
-
-    if (isEquallySpaced(wave)) {
-        gridPoints(bits.back(), interval);
-        return resample({0.0, bits[1], wave.getY()}, 0.0, interval);
-    }
     const cm_wave<double, double> knots(bits, wave.getY());
     const cm_vector<double> y2 = fitCspline(knots);
     return {0.0, interval, cspline(knots, y2, linspace(0.0, gridPoints(bits.back(), interval), interval)).getY()};
@@ -58,7 +61,7 @@ void addStart(PeriodStarts& starts, double position, double period) {
 std::pair<PeriodStarts, PeriodStarts> findStarts(const UniformWave& record, const cm_vector<double>& reference,
                                                  double period) {
     const double h = record.step;
-    const cm_vector<double> correlation = corr(record.samples, reference);
+    cm_vector<double> correlation = corr(record.samples, reference);
     const std::size_t n = correlation.size();
     const auto at = [n](double share) { return static_cast<std::size_t>(share * static_cast<double>(n)); };
     double lowest, highest, middle, mean;
@@ -67,7 +70,8 @@ std::pair<PeriodStarts, PeriodStarts> findStarts(const UniformWave& record, cons
 
     // Only where the reference lies wholly inside the record.
     const std::size_t margin = reference.size();
-    const UniformWave inside{static_cast<double>(margin + 1) * h, h, correlation.subvector(margin, n - margin)};
+    correlation.keepRange(margin, n - margin);
+    const UniformWave inside{static_cast<double>(margin + 1) * h, h, std::move(correlation)};
     const double end = static_cast<double>(n) * h - period;
 
     std::pair<PeriodStarts, PeriodStarts> starts;
@@ -115,62 +119,66 @@ Clock averageClock(PeriodStarts positive, PeriodStarts negative) {
     return clock;
 }
 
+template <class Wave>
+UniformWave resampleOnClock(Wave wave, const cm_vector<int>& writeData, double bitRate, int overSampRate,
+                            int selfReference, double& clockRatio) {
+    require(!writeData.empty(), kInvalidSize, "invalid WriteData size.");
+    require(bitRate > 0.0 && std::isfinite(bitRate), kInvalidRange, "invalid bit rate.");
+    require(overSampRate >= 1, kInvalidRange, "invalid Oversampling rate.");
+    require(countOnes(writeData) >= 1, kInvalidArgument, "invalid Write Data.");
+
+    const cm_vector<int> pattern = fullPeriod(writeData);
+    const auto period = static_cast<double>(pattern.size());
+    const auto perBit = static_cast<std::size_t>(overSampRate);
+    const double h = 1.0 / overSampRate;
+    UniformWave record = toBits(std::move(wave), bitRate, h, 3.0 * period);
+    require(record.samples.maxval() > record.samples.minval(), kNoCorrelationPeak,
+            "can't find correlation peak(resample).");
+
+    const cm_vector<double> reference =
+        selfReference != 0 ? record.samples.subvector(0, pattern.size() * perBit - 1) : idealWaveform(pattern, perBit);
+    auto [positive, negative] = findStarts(record, reference, period);
+    if (selfReference != 0) negative = {};
+    const Clock clock = averageClock(positive, negative);
+    const double ratio = period / clock.period;
+    const double offset = ratio * clock.start;
+    require(offset >= 0.0 && 0.8 <= ratio && ratio <= 1.2, kNoClockRate, "can't find valid clock rate(resample).");
+
+    // Only the part of a bit by which the grid misses the clock is shifted.
+    double shift = offset - 0.5 * std::round(2.0 * offset);
+    if (shift < 0.0) shift += 1.0;
+    record.start = -shift;
+    record.step = h * ratio;
+    gridPoints(record.x(record.size() - 1), h);
+    clockRatio = ratio;
+    return resample(record, shift, h);
+}
+
 } // namespace
+
+UniformWave resampleWave(UniformWave wave, const cm_vector<int>& writeData, double bitRate, int overSampRate,
+                         int selfReference, double& clockRatio) {
+    return resampleOnClock(std::move(wave), writeData, bitRate, overSampRate, selfReference, clockRatio);
+}
+
+UniformWave resampleWave(const cm_wave<double, double>& wave, const cm_vector<int>& writeData, double bitRate,
+                         int overSampRate, int selfReference, double& clockRatio) {
+    return resampleOnClock<const cm_wave<double, double>&>(wave, writeData, bitRate, overSampRate, selfReference,
+                                                           clockRatio);
+}
+
+UniformWave aveWave(const UniformWave& wave, int period, int count) {
+    require(period >= 1 && count >= 1, kInvalidRange, "invalid range.");
+    const auto samples = static_cast<std::size_t>(period);
+    require(wave.size() >= samples && wave.size() >= 2, kInvalidRange, "invalid wave size.");
+    require(wave.step > 0.0, kInvalidArgument, "invalid waveform.");
+
+    const std::size_t periods = std::min(static_cast<std::size_t>(count), wave.size() / samples);
+    cm_vector<double> sums(samples);
+    for (std::size_t k = 0; k < periods; ++k)
+        for (std::size_t i = 0; i < samples; ++i)
+            sums[i] += wave.y(k * samples + i);
+    return {0.0, wave.step, sums / static_cast<double>(periods)};
+}
+
 } // namespace tracefold
-
-using namespace tracefold;
-
-cm_wave<double, double> resampleWave(const cm_wave<double, double>& wave, const cm_vector<int>& writeData,
-                                     double bitRate, int overSampRate, int selfReference, double* clockRatio) {
-    return analyse([&] {
-        require(!writeData.empty(), kInvalidSize, "invalid WriteData size.");
-        require(bitRate > 0.0 && std::isfinite(bitRate), kInvalidRange, "invalid bit rate.");
-        require(overSampRate >= 1, kInvalidRange, "invalid Oversampling rate.");
-        require(countOnes(writeData) >= 1, kInvalidArgument, "invalid Write Data.");
-
-        const cm_vector<int> pattern = fullPeriod(writeData);
-        const auto period = static_cast<double>(pattern.size());
-        const auto perBit = static_cast<std::size_t>(overSampRate);
-        const double h = 1.0 / overSampRate;
-        UniformWave record = toBits(wave, bitRate, h, 3.0 * period);
-        require(record.samples.maxval() > record.samples.minval(), kNoCorrelationPeak,
-                "can't find correlation peak(resample).");
-
-        const cm_vector<double> reference = selfReference != 0
-                                                ? record.samples.subvector(0, pattern.size() * perBit - 1)
-                                                : idealWaveform(pattern, perBit);
-        auto [positive, negative] = findStarts(record, reference, period);
-        if (selfReference != 0) negative = {};
-        const Clock clock = averageClock(positive, negative);
-        const double ratio = period / clock.period;
-        const double offset = ratio * clock.start;
-        require(offset >= 0.0 && 0.8 <= ratio && ratio <= 1.2, kNoClockRate, "can't find valid clock rate(resample).");
-
-        // Only the part of a bit by which the grid misses the clock is shifted.
-        double shift = offset - 0.5 * std::round(2.0 * offset);
-        if (shift < 0.0) shift += 1.0;
-        record.start = -shift;
-        record.step = h * ratio;
-        gridPoints(record.x(record.size() - 1), h);
-        const cm_wave<double, double> result = resample(record, shift, h).points();
-        *clockRatio = ratio;
-        return result;
-    });
-}
-
-cm_wave<double, double> aveWave(const cm_wave<double, double>& wave, int period, int count) {
-    return analyse([&] {
-        require(period >= 1 && count >= 1, kInvalidRange, "invalid range.");
-        const auto samples = static_cast<std::size_t>(period);
-        require(wave.size() >= samples && wave.size() >= 2, kInvalidRange, "invalid wave size.");
-        const double step = wave.x(1) - wave.x(0);
-        require(step > 0.0, kInvalidArgument, "invalid waveform.");
-
-        const std::size_t periods = std::min(static_cast<std::size_t>(count), wave.size() / samples);
-        cm_vector<double> sums(samples);
-        for (std::size_t k = 0; k < periods; ++k)
-            for (std::size_t i = 0; i < samples; ++i)
-                sums[i] += wave.y(k * samples + i);
-        return cm_wave<double, double>(sums / static_cast<double>(periods), 0.0, step);
-    });
-}

@@ -41,22 +41,23 @@ using Part = double (Four::*)[4];
 void fill(std::vector<Four>& block, Part part, const cm_vector<double>& record, std::ptrdiff_t first) {
     const auto size = static_cast<std::ptrdiff_t>(record.size());
     for (Four& four : block) {
-        if (first >= 0 && first + 4 <= size)
-            std::copy_n(&record[first], 4, four.*part);
-        else
-            for (std::ptrdiff_t i = 0; i < 4; ++i)
-                (four.*part)[i] = first + i >= 0 && first + i < size ? record[first + i] : 0.0;
+        const bool isInside = first >= 0 && first + 4 <= size;
+        for (std::ptrdiff_t i = 0; i < 4; ++i)
+            (four.*part)[i] = isInside || (first + i >= 0 && first + i < size) ? record[first + i] : 0.0;
         first += 4;
     }
 }
 
-/// Takes the results of one part of a block to their place.
-void take(const std::vector<Four>& block, Part part, std::size_t leadIn, cm_vector<double>& result, std::size_t first) {
-    for (std::size_t i = leadIn / 4; i < block.size() && first < result.size(); ++i, first += 4)
-        if (first + 4 <= result.size())
-            std::copy_n(block[i].*part, 4, &result[first]);
-        else
-            std::copy_n(block[i].*part, result.size() - first, &result[first]);
+/// Appends the results in one part of a block, up to `total` in all.
+void take(const std::vector<Four>& block, Part part, std::size_t leadIn, cm_vector<double>& result, std::size_t total) {
+    std::size_t n = result.size();
+    result.resize(std::min(n + 4 * block.size() - leadIn, total));
+    const Four* four = &block[leadIn / 4];
+    for (; n + 4 <= result.size(); n += 4, ++four)
+        for (std::size_t i = 0; i < 4; ++i)
+            result[n + i] = (four->*part)[i];
+    for (std::size_t i = 0; n + i < result.size(); ++i)
+        result[n + i] = (four->*part)[i];
 }
 
 std::vector<DelayedFour> spectrumOf(const cm_vector<double>& pattern, std::size_t fours) {
@@ -82,24 +83,25 @@ std::vector<DelayedFour> spectrumOf(const cm_vector<double>& pattern, std::size_
 
 /// result[n] = sum of pattern[k]·record[n - k]
 cm_vector<double> convolve(const cm_vector<double>& pattern, const cm_vector<double>& record) {
-    cm_vector<double> result(pattern.size() + record.size() - 1);
-    const Blocks blocks = chooseBlocks(pattern.size(), result.size());
+    const std::size_t total = pattern.size() + record.size() - 1;
+    const Blocks blocks = chooseBlocks(pattern.size(), total);
     const std::size_t fours = blocks.size() / 4;
     const std::vector<DelayedFour> spectrum = spectrumOf(pattern, fours);
     const Twiddle* twiddles = twiddlesFor(fours);
     const FourierSteps& steps = fourierSteps();
 
+    cm_vector<double> result;
+    result.reserve(total);
     std::vector<Four> block(fours);
-    const auto leadIn = static_cast<std::ptrdiff_t>(blocks.leadIn);
-    for (std::size_t first = 0; first < result.size(); first += 2 * blocks.yield) {
-        const std::size_t second = first + blocks.yield;
-        fill(block, &Four::re, record, static_cast<std::ptrdiff_t>(first) - leadIn);
-        fill(block, &Four::im, record, static_cast<std::ptrdiff_t>(second) - leadIn);
+    while (result.size() < total) {
+        const auto first = static_cast<std::ptrdiff_t>(result.size()) - static_cast<std::ptrdiff_t>(blocks.leadIn);
+        fill(block, &Four::re, record, first);
+        fill(block, &Four::im, record, first + static_cast<std::ptrdiff_t>(blocks.yield));
         steps.forward(block.data(), fours, twiddles);
         steps.multiply(block.data(), fours, spectrum.data());
         steps.inverse(block.data(), fours, twiddles);
-        take(block, &Four::re, blocks.leadIn, result, first);
-        take(block, &Four::im, blocks.leadIn, result, second);
+        take(block, &Four::re, blocks.leadIn, result, total);
+        take(block, &Four::im, blocks.leadIn, result, total);
     }
     return result;
 }

@@ -1,5 +1,6 @@
 // The dipulse response of the recording channel, taken out of a pattern by deconvolution, and the transition shift that
 // shows in it as an echo.
+#include "wave/analyses.h"
 #include "wave/correlation.h"
 #include "wave/errors.h"
 #include "wave/peaks.h"
@@ -32,19 +33,18 @@ PeakPair findMainPair(const UniformWave& correlation, double period) {
     return {(main.x(0) + partner.x(0)) / 2.0, (std::abs(main.y(0)) + std::abs(partner.y(0))) / 2.0};
 }
 
-cm_wave<double, double> extractDipulse(const cm_wave<double, double>& wave, const cm_vector<int>& pattern) {
-    const double step = wave.x(1) - wave.x(0);
-    require(step > 0.0, kInvalidArgument, "invalid waveform.");
-    const double perBit = std::round(1.0 / step);
+UniformWave extractDipulse(const UniformWave& wave, const cm_vector<int>& pattern) {
+    require(wave.step > 0.0, kInvalidArgument, "invalid waveform.");
+    const double perBit = std::round(1.0 / wave.step);
     const auto bits = static_cast<double>(pattern.size());
     const std::size_t length = wave.size();
     require(bits * perBit == static_cast<double>(length), kInvalidSize, "invalid data size(WriteData).");
 
-    const cm_vector<double> samples = wave.getY();
+    const cm_vector<double>& samples = wave.samples;
     require(samples.maxval() > samples.minval(), kNoMainPeak, "can't find correlation peak");
     const cm_vector<double> ideal = idealWaveform(pattern, static_cast<std::size_t>(perBit));
     const cm_vector<double> thrice = concat(concat(samples, samples), samples);
-    UniformWave correlation{0.0, step, corr(thrice, ideal).subvector(length, 3 * length - 1)};
+    UniformWave correlation{0.0, wave.step, corr(thrice, ideal).subvector(length, 3 * length - 1)};
 
     // Turn the middle of the dipulse to the middle of the wave, in whole samples, and place it at x = 0.
     const PeakPair pair = findMainPair(correlation, bits);
@@ -52,21 +52,20 @@ cm_wave<double, double> extractDipulse(const cm_wave<double, double>& wave, cons
     correlation.samples.rotate(static_cast<std::ptrdiff_t>(middleSample) - static_cast<std::ptrdiff_t>(length));
     correlation.samples = correlation.samples / pair.amplitude;
     correlation.start = -(bits + (pair.middle - middleSample / perBit));
-    return cspline(correlation, fitCspline(correlation), -bits / 2.0, step, length).points();
+    return cspline(correlation, fitCspline(correlation), -bits / 2.0, wave.step, length);
 }
 
 } // namespace
+
+UniformWave echoDeconv(const UniformWave& aveData, const cm_vector<int>& writeData) {
+    require(aveData.size() >= 2, kInvalidSize, "invalid data size(aveData).");
+    require(!writeData.empty(), kInvalidSize, "invalid data size(WriteData).");
+    return extractDipulse(aveData, fullPeriod(writeData));
+}
+
 } // namespace tracefold
 
 using namespace tracefold;
-
-cm_wave<double, double> echoDeconv(const cm_wave<double, double>& aveData, const cm_vector<int>& writeData) {
-    return analyse([&] {
-        require(aveData.size() >= 2, kInvalidSize, "invalid data size(aveData).");
-        require(!writeData.empty(), kInvalidSize, "invalid data size(WriteData).");
-        return extractDipulse(aveData, fullPeriod(writeData));
-    });
-}
 
 double DeVal(const cm_wave<double, double>& wave, double bitPosition, double width) {
     return analyse([&] {

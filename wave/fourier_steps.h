@@ -25,33 +25,40 @@ inline void store(Four& four, int place, const Complex& value) {
     *reinterpret_cast<Vector*>(four.im + place) = value.im;
 }
 
+/// Times a power of w; no w stands for 1.
+inline Complex turned(const Complex& a, const Twiddle* w, int power) {
+    return w ? times(a, w->re[power - 1], w->im[power - 1]) : a;
+}
+inline Complex turnedBack(const Complex& a, const Twiddle* w, int power) {
+    return w ? times(a, w->re[power - 1], -w->im[power - 1]) : a;
+}
+
 /// Transform of 4 values, the results in the order 0, 2, 1, 3.
-inline void forward4(Four* x, std::size_t stride, const Twiddle& w) {
+[[gnu::always_inline]] inline void forward4(Four* x, std::size_t stride, const Twiddle* w) {
     for (int place = 0; place < 4; place += kWidth) {
         const Complex a = load(x[0], place), b = load(x[stride], place);
         const Complex c = load(x[2 * stride], place), d = load(x[3 * stride], place);
         const Complex even = a + c, odd = b + d;
-        const Complex difference = a - c, turned = timesI(b - d);
+        const Complex difference = a - c, other = timesI(b - d);
         store(x[0], place, even + odd);
-        store(x[stride], place, times(even - odd, w.re[1], w.im[1]));
-        store(x[2 * stride], place, times(difference - turned, w.re[0], w.im[0]));
-        store(x[3 * stride], place, times(difference + turned, w.re[2], w.im[2]));
+        store(x[stride], place, turned(even - odd, w, 2));
+        store(x[2 * stride], place, turned(difference - other, w, 1));
+        store(x[3 * stride], place, turned(difference + other, w, 3));
     }
 }
 
 /// Undoes forward4, up to a factor of 4.
-inline void inverse4(Four* x, std::size_t stride, const Twiddle& w) {
+[[gnu::always_inline]] inline void inverse4(Four* x, std::size_t stride, const Twiddle* w) {
     for (int place = 0; place < 4; place += kWidth) {
-        const Complex first = load(x[0], place);
-        const Complex second = times(load(x[stride], place), w.re[1], -w.im[1]);
-        const Complex third = times(load(x[2 * stride], place), w.re[0], -w.im[0]);
-        const Complex fourth = times(load(x[3 * stride], place), w.re[2], -w.im[2]);
+        const Complex first = load(x[0], place), second = turnedBack(load(x[stride], place), w, 2);
+        const Complex third = turnedBack(load(x[2 * stride], place), w, 1);
+        const Complex fourth = turnedBack(load(x[3 * stride], place), w, 3);
         const Complex even = first + second, odd = first - second;
-        const Complex difference = third + fourth, turned = timesI(third - fourth);
+        const Complex difference = third + fourth, other = timesI(third - fourth);
         store(x[0], place, even + difference);
-        store(x[stride], place, odd + turned);
+        store(x[stride], place, odd + other);
         store(x[2 * stride], place, even - difference);
-        store(x[3 * stride], place, odd - turned);
+        store(x[3 * stride], place, odd - other);
     }
 }
 
@@ -70,11 +77,12 @@ void forward(Four* x, std::size_t n, const Twiddle* w) {
     if (n == 2) both2(x);
     if (n < 4) return;
     const std::size_t quarter = n / 4;
-    for (std::size_t j = 0; j < quarter; ++j)
-        forward4(x + j, quarter, w[j]);
-    if (quarter == 1) return;
-    for (std::size_t part = 0; part < n; part += quarter)
-        forward(x + part, quarter, w + quarter);
+    forward4(x, quarter, nullptr);
+    for (std::size_t j = 1; j < quarter; ++j)
+        forward4(x + j, quarter, w + j);
+    if (quarter > 1)
+        for (std::size_t part = 0; part < n; part += quarter)
+            forward(x + part, quarter, w + quarter);
 }
 
 void inverse(Four* x, std::size_t n, const Twiddle* w) {
@@ -84,8 +92,9 @@ void inverse(Four* x, std::size_t n, const Twiddle* w) {
     if (quarter > 1)
         for (std::size_t part = 0; part < n; part += quarter)
             inverse(x + part, quarter, w + quarter);
-    for (std::size_t j = 0; j < quarter; ++j)
-        inverse4(x + j, quarter, w[j]);
+    inverse4(x, quarter, nullptr);
+    for (std::size_t j = 1; j < quarter; ++j)
+        inverse4(x + j, quarter, w + j);
 }
 
 // Sample d of a four meets the factor delayed by d samples.

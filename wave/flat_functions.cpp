@@ -2,6 +2,7 @@
 // results. Failures become codes and reach the caller's error handler here.
 #include "tracefold.h"
 
+#include "wave/analyses.h"
 #include "wave/errors.h"
 #include "wave/write_pattern.h"
 
@@ -45,9 +46,7 @@ cm_vector<T> copy(std::int32_t size, const T* values) {
 }
 
 /// Samples that lie `step` apart.
-cm_wave<double, double> waveform(std::int32_t size, const double* samples, double step) {
-    return {copy(size, samples), 0.0, step};
-}
+UniformWave waveform(std::int32_t size, const double* samples, double step) { return {0.0, step, copy(size, samples)}; }
 
 void requireSamples(std::int32_t waveSize) { require(waveSize >= 1, kInvalidSize, "invalid size."); }
 void requireRate(std::int32_t overSampRate, const char* text = "") { require(overSampRate >= 1, kInvalidRange, text); }
@@ -63,7 +62,7 @@ void requirePatternArguments(std::int32_t waveSize, std::int32_t writeDataSize, 
 }
 
 /// Stores the first results; what there are too few of is 0.
-void storePoints(const cm_wave<double, double>& wave, std::int32_t count, double* xs, double* ys) {
+void storePoints(const UniformWave& wave, std::int32_t count, double* xs, double* ys) {
     for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i) {
         xs[i] = i < wave.size() ? wave.x(i) : 0.0;
         ys[i] = i < wave.size() ? wave.y(i) : 0.0;
@@ -100,11 +99,10 @@ std::int32_t tracefold_resampleWaveform(std::int32_t waveSize, const double* wav
         const cm_vector<int> pattern = copy(writeDataSize, writeData);
         double clockRatio;
         const auto resampled = resampleWave(waveform(waveSize, wave, 1.0 / sampleRate), pattern, bitRate, overSampRate,
-                                            !isPseudoRandom(pattern), &clockRatio);
+                                            !isPseudoRandom(pattern), clockRatio);
         require(resampled.size() >= static_cast<std::size_t>(resultSize), kWaveTooShort,
                 "calcurated wave size is shorter than wave size.");
-        for (std::size_t i = 0; i < static_cast<std::size_t>(resultSize); ++i)
-            result[i] = resampled.y(i);
+        std::copy_n(resampled.samples.begin(), resultSize, result);
     });
 }
 
@@ -113,8 +111,7 @@ std::int32_t tracefold_waveAverage(std::int32_t waveSize, const double* wave, st
         require(waveSize >= 1 && aveSize >= 1, kInvalidSize, "invalid size.");
         require(waveSize / aveSize >= 1, kInvalidSize, "waveSize is too short.");
         const auto average = aveWave(waveform(waveSize, wave, 1.0), aveSize, waveSize / aveSize);
-        for (std::size_t i = 0; i < average.size(); ++i)
-            aveData[i] = average.y(i);
+        std::copy(average.samples.begin(), average.samples.end(), aveData);
     });
 }
 
@@ -192,7 +189,7 @@ std::int32_t tracefold_waveDeNlts_Q(std::int32_t waveSize, const double* wave, s
     return call(__func__, {wave, writeData, nlts}, [&] {
         requirePatternArguments(waveSize, writeDataSize, overSampRate);
         const auto dipulse = echoDeconv(waveform(waveSize, wave, 1.0 / overSampRate), copy(writeDataSize, writeData));
-        *nlts = DeVal(dipulse, bitPosition, 6.0);
+        *nlts = DeVal(dipulse.points(), bitPosition, 6.0);
     });
 }
 
@@ -201,7 +198,7 @@ std::int32_t tracefold_waveTcNlts_Q(std::int32_t waveSize, const double* wave, s
     return call(__func__, {wave, nlts}, [&] {
         requireSamples(waveSize);
         requireRate(overSampRate);
-        *nlts = ACVal(AutoCorr(waveform(waveSize, wave, 1.0 / overSampRate)), bitPosition, 6.0);
+        *nlts = ACVal(AutoCorr(waveform(waveSize, wave, 1.0 / overSampRate)).points(), bitPosition, 6.0);
     });
 }
 
