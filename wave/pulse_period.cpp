@@ -19,6 +19,7 @@ struct Crossings {
 /// `y` gives sample i of `count`; `position` is the peak's, in samples.
 template <class Samples>
 Crossings thresholdCrossings(const Samples& y, std::size_t count, double threshold, double position, double sign) {
+    require(0.0 <= position && position < static_cast<double>(count), kThresholdTooLow, kNoPoint);
     const auto isOutside = [&](std::size_t i) { return sign * (y(i) - threshold) < 0.0; };
     std::size_t left = static_cast<std::size_t>(std::floor(position)) + 1;
     while (left > 0 && !isOutside(left - 1))

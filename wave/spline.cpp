@@ -13,7 +13,7 @@ void checkKnots(std::size_t count) {
 
 /// The distance to the next knot, which must lie further on.
 double checkedInterval(double h) {
-    if (!(h > 0.0)) throw cm_invalid_arg("fitCspline(x)", "Waveform data is invalid.", 1);
+    if (!(h > 0.0 && std::isfinite(h))) throw cm_invalid_arg("fitCspline(x)", "Waveform data is invalid.", 1);
     return h;
 }
 
@@ -34,6 +34,13 @@ constexpr auto kPivots = [] {
 }();
 
 double pivotOfRow(std::size_t i) { return kPivots[std::min(i, kPivots.size()) - 1]; }
+
+double valueAt(const UniformWave& x, const cm_vector<double>& y2, double xin) {
+    const double position = (xin - x.start) / x.step;
+    const double last = static_cast<double>(x.size() - 2);
+    const auto k = static_cast<std::size_t>(position > 0.0 ? std::min(position, last) : 0.0);
+    return poly(splineSegment(x, y2, k), xin - x.x(k));
+}
 
 } // namespace
 
@@ -94,15 +101,14 @@ cm_wave<double, double> cspline(const cm_wave<double, double>& x, const cm_vecto
 
 double cspline(const UniformWave& x, const cm_vector<double>& y2, double xin) {
     checkSpline(x.size(), y2.size());
-    const double last = static_cast<double>(x.size() - 2);
-    const auto k = static_cast<std::size_t>(std::clamp((xin - x.start) / x.step, 0.0, last));
-    return poly(splineSegment(x, y2, k), xin - x.x(k));
+    return valueAt(x, y2, xin);
 }
 
 UniformWave cspline(const UniformWave& x, const cm_vector<double>& y2, double start, double step, std::size_t count) {
+    checkSpline(x.size(), y2.size());
     UniformWave result{start, step, cm_vector<double>(count)};
     for (std::size_t i = 0; i < count; ++i)
-        result.samples[i] = cspline(x, y2, result.x(i));
+        result.samples[i] = valueAt(x, y2, result.x(i));
     return result;
 }
 
