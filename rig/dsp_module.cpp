@@ -106,7 +106,7 @@ void DspModule::stopMeasuring() {
 /// Does the pieces of the measurements, each one when the one before is over.
 void DspModule::work(std::stop_token stop) {
     std::unique_lock lock(mutex_);
-    while (changed_.wait(lock, stop, [this] { return isMeasuring(); })) {
+    while (changed_.wait(lock, stop, [this] { return isMeasuring(); }) && !stop.stop_requested()) {
         const std::uint64_t measurement = measurement_;
         auto due = platform::Clock::now();
         while (measurement_ == measurement && !stop.stop_requested()) {

@@ -32,7 +32,8 @@ const Pattern kFirstPattern{1e8, {true, true, true, true, true, false, false, fa
 } // namespace
 
 SignalModel& signalModel() {
-    static SignalModel model;
+    // It outlives the threads of the instruments, which may still measure when the process ends.
+    static SignalModel& model = *new SignalModel;
     return model;
 }
 

@@ -64,9 +64,8 @@ auto* windowAt(Windows& windows, std::uint32_t offset) {
 }
 
 const Model<VxiModule> kPlainModules[] = {
-    Model<VxiModule>("K7161"), Model<VxiModule>("K7162"), Model<VxiModule>("K7163"),
-    Model<VxiModule>("K7164"), Model<VxiModule>("K7167"), Model<VxiModule>("K7166"),
-    Model<VxiModule>("slot0"), Model<VxiModule>("slot0-16bit")};
+    Model<VxiModule>("K7161"), Model<VxiModule>("K7162"), Model<VxiModule>("K7163"), Model<VxiModule>("K7164"),
+    Model<VxiModule>("K7166"), Model<VxiModule>("slot0"), Model<VxiModule>("slot0-16bit")};
 
 } // namespace
 

@@ -2,7 +2,7 @@
 // module drivers.
 #pragma once
 
-#include "platform/status.h"
+#include "modules/common/driver_error.h"
 
 #include <cstdint>
 #include <deque>
@@ -24,6 +24,16 @@ public:
 
     /// Records the failure, tells the host and throws the status as a DriverError.
     [[noreturn]] void errorReport(platform::Status status, std::string text);
+
+    /// Runs the body; what fails in it is reported with `text`.
+    template <typename Body>
+    auto reporting(const std::string& text, Body body) {
+        try {
+            return body();
+        } catch (const DriverError& error) {
+            errorReport(error.status, text);
+        }
+    }
 
     /// Takes one error; without any, code 0 and "No error".
     CErrorInfo error_query();

@@ -12,9 +12,6 @@
 #include <optional>
 #include <string>
 
-/// Driver revision; the firmware must agree in the first seven characters.
-inline constexpr char kModuleDriverRevision[] = "C.01.00.01";
-
 class CTkr715x {
 public:
     /// Opens the module; with `idQuery` it must be of this model. Failures are thrown as a DriverError.

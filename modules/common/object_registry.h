@@ -15,8 +15,9 @@
 template <typename Object>
 class ObjectRegistry {
 public:
-    /// `invalidSession` is what a function gets that names no open session.
-    explicit ObjectRegistry(std::uint32_t invalidSession) : invalidSession_(platform::status(invalidSession)) {}
+    /// The driver's statuses for a session that is not open, and for a lack of memory unless VISA's will do.
+    explicit ObjectRegistry(std::uint32_t invalidSession, std::uint32_t noMemory = 0xBFFF003C)
+        : invalidSession_(platform::status(invalidSession)), noMemory_(platform::status(noMemory)) {}
 
     /// Makes an object from the arguments and hands out its session.
     template <typename... Arguments>
@@ -70,20 +71,21 @@ private:
     }
 
     template <typename Body>
-    static platform::Status statusOf(Body body) noexcept {
+    platform::Status statusOf(Body body) const noexcept {
         try {
             body();
             return 0;
         } catch (const DriverError& error) {
             return error.status;
         } catch (const std::bad_alloc&) {
-            return driver_status::kNoRoom;
+            return noMemory_;
         } catch (...) {
             return driver_status::kFailed;
         }
     }
 
     const platform::Status invalidSession_;
+    const platform::Status noMemory_;
     std::mutex mutex_; // guards objects_
     std::map<std::uint32_t, std::shared_ptr<Object>> objects_;
 };

@@ -58,7 +58,7 @@ template <typename T>
 class CSegList final : public CSegBase {
 public:
     struct Segment {
-        std::vector<T> values;
+        std::vector<T> values = {};
         std::int16_t mode = 0;                 // one number more for the whole segment, where a kind has it
         std::vector<std::uint32_t> links = {}; // per value a segment of the base list, 0 for none; or empty
     };
@@ -76,6 +76,8 @@ public:
     CSegList(Rules rules, CSegDsp& module, CSegBase* base = nullptr)
         : rules_(std::move(rules)), module_(module), base_(base) {}
     ~CSegList() override { clear(); }
+
+    std::size_t maxCount() const { return rules_.maxCount; }
 
     /// Gives the handle of the new segment. A refusal leaves none.
     std::uint32_t defineSeg(Segment segment) {

@@ -2,6 +2,7 @@
 #include "vmxt7154.h"
 
 #include "modules/common/object_registry.h"
+#include "modules/common/win32_reg.h"
 #include "modules/vmxt7154/counter.h"
 #include "platform/text.h"
 
@@ -85,7 +86,7 @@ int32_t vmxt7154_set_error_callback(uint32_t session, vmxt7154_ErrorCallback cal
 
 int32_t vmxt7154_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision) {
     return modules.call(session, [=](CVmxt7154&) {
-        platform::copyText(driverRevision, kTextSize, kModuleDriverRevision);
+        platform::copyText(driverRevision, kTextSize, kDriverRevision);
         platform::copyText(firmwareRevision, kTextSize, "Not Available");
     });
 }

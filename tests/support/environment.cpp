@@ -20,6 +20,7 @@ Environment::Environment() {
     setenv("K7300_REGISTRY", (directory_ / "registry.txt").c_str(), 1);
     setenv("K7300_HOME", (directory_ / "home").c_str(), 1);
     unsetenv("K7300_BENCH");
+    std::filesystem::copy(K7300_DEFINITION_FILES, directory_ / "home", std::filesystem::copy_options::recursive);
 }
 
 Environment::~Environment() {

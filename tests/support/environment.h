@@ -1,6 +1,6 @@
-// The surroundings of a test: a directory of its own for the registry store, the installation's data and the
-// bench, set before the first call into the system and removed afterwards. Link test_support and time runs a
-// hundred times faster, too, unless K7300_TIME_SCALE says otherwise.
+// The surroundings of a test: a directory of its own for the registry store, the bench and an installation with its
+// definition files, set before the first call into the system and removed afterwards. Link test_support and time runs
+// a hundred times faster, too, unless K7300_TIME_SCALE says otherwise.
 #pragma once
 
 #include <filesystem>

@@ -1,0 +1,544 @@
+// The functions of include/vmxt7167.h. Each one finds the module of its session and calls one member; what that throws
+// becomes the status.
+#include "vmxt7167.h"
+
+#include "modules/common/object_registry.h"
+#include "modules/common/win32_reg.h"
+#include "modules/vmxt7167/cvmxt7167.h"
+#include "platform/text.h"
+
+#include <functional>
+#include <initializer_list>
+
+namespace {
+
+constexpr std::size_t kTextSize = 256;
+constexpr std::size_t kSelfTestLines = 32;
+
+ObjectRegistry<CVmxt7167> sessions(0xBFFC0D30, 0xBFFC0D31);
+
+int32_t set(uint32_t session, const k7167::Setting& setting, double value) {
+    return sessions.call(session, &CVmxt7167::set, std::cref(setting), value);
+}
+template <typename Integer>
+int32_t query(uint32_t session, const k7167::Setting& setting, Integer* value) {
+    return sessions.ask(session, value, &CVmxt7167::query, std::cref(setting));
+}
+int32_t query(uint32_t session, const k7167::Setting& setting, double* value) {
+    return sessions.ask(session, value, &CVmxt7167::kept, std::cref(setting));
+}
+
+using NumberSegments = SegmentKind<int16_t>;
+using TimeSegments = SegmentKind<double>;
+using RegisterSegments = SegmentKind<CVmxt7167::RegisterEntry>;
+
+/// An operation of one kind of segment as a function of the module.
+template <typename Kind, typename Operation>
+auto of(Kind CVmxt7167::*kind, Operation operation) {
+    return [=](CVmxt7167& module, auto... arguments) { return std::invoke(operation, module.*kind, arguments...); };
+}
+
+using TextOf = std::function<std::string(CVmxt7167&)>;
+std::string driverRevisionOf(CVmxt7167&) { return kDriverRevision; }
+
+int32_t texts(uint32_t session, std::initializer_list<std::pair<char*, TextOf>> all) {
+    return sessions.call(session, [&all](CVmxt7167& module) {
+        for (const auto& [buffer, text] : all)
+            platform::copyText(buffer, kTextSize, text(module));
+    });
+}
+
+using ProductText = CVmxt7167::ProductText;
+int32_t productTexts(uint32_t session, std::initializer_list<std::pair<ProductText, char*>> all) {
+    return sessions.call(session, [&all](CVmxt7167& module) {
+        for (auto [which, buffer] : all)
+            platform::copyText(buffer, CVmxt7167::kProductTextSizes[which], module.productText(which));
+    });
+}
+int32_t setProductTexts(uint32_t session, std::initializer_list<std::pair<ProductText, const char*>> all) {
+    return sessions.call(session, [&all](CVmxt7167& module) {
+        for (auto [which, text] : all)
+            module.setProductText(which, text);
+    });
+}
+
+} // namespace
+
+int32_t vmxt7167_init(const char* resource, uint16_t idQuery, uint16_t reset, uint32_t* session) {
+    return sessions.open(session, resource, idQuery, reset);
+}
+int32_t vmxt7167_close(uint32_t session) { return sessions.close(session); }
+int32_t vmxt7167_reset(uint32_t session) { return sessions.call(session, &CVmxt7167::reset); }
+
+int32_t vmxt7167_error_query(uint32_t session, int32_t* code, char* text) {
+    return sessions.call(session, [=](CVmxt7167& module) {
+        const CErrorInfo error = module.error_query();
+        *code = error.code;
+        platform::copyText(text, kTextSize, error.text);
+    });
+}
+int32_t vmxt7167_error_message(uint32_t session, int32_t status, char* text) {
+    return texts(session, {{text, [status](CVmxt7167& module) { return module.error_message(status); }}});
+}
+int32_t vmxt7167_set_error_callback(uint32_t session, vmxt7167_ErrorCallback callback, void* userData) {
+    return sessions.call(session, &CVmxt7167::setErrorCallback, callback, userData);
+}
+
+int32_t vmxt7167_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision) {
+    return texts(session, {{driverRevision, driverRevisionOf}, {firmwareRevision, &CVmxt7167::firmwareRevision}});
+}
+int32_t vmxt7167_idn_Q(uint32_t session, char* hardwareRevision, char* driverRevision, char* firmwareRevision,
+                       char* serial) {
+    return texts(session, {{driverRevision, driverRevisionOf},
+                           {firmwareRevision, &CVmxt7167::firmwareRevision},
+                           {hardwareRevision, &CVmxt7167::hardware_rev_Q},
+                           {serial, &CVmxt7167::serial_Q}});
+}
+int32_t vmxt7167_subIdn_Q(uint32_t session, char* chipName, char* prodText3, char* prodText1, char* cpldRevision,
+                          char* serialNumber) {
+    return productTexts(session, {{CVmxt7167::chipName, chipName},
+                                  {CVmxt7167::prodText3, prodText3},
+                                  {CVmxt7167::prodText1, prodText1},
+                                  {CVmxt7167::cpldRevision, cpldRevision},
+                                  {CVmxt7167::serialNumber, serialNumber}});
+}
+int32_t vmxt7167_board_rev_Q(uint32_t session, char* boardRevision) {
+    return texts(session, {{boardRevision, &CVmxt7167::board_rev_Q}});
+}
+int32_t vmxt7167_refCloc_Q(uint32_t session, double* frequency) {
+    return sessions.ask(session, frequency, &CVmxt7167::refClocQ);
+}
+
+int32_t vmxt7167_self_test(uint32_t session, int16_t* result, char* message) {
+    return sessions.call(session, [=](CVmxt7167& module) {
+        const test_t test = module.self_test();
+        *result = test.code;
+        platform::copyText(message, kTextSize, test.text);
+    });
+}
+int32_t vmxt7167_self_test_result_Q(uint32_t session, int16_t* total, int16_t* passed, int16_t* failed,
+                                    int16_t* skipped, char** lines) {
+    return sessions.call(session, [=](CVmxt7167& module) {
+        for (std::size_t i = 0; i < kSelfTestLines; ++i)
+            *lines[i] = 0;
+        const auto report = module.self_test_resultQ();
+        *total = report.total;
+        *passed = report.passed;
+        *failed = report.failed;
+        *skipped = report.skipped;
+        for (std::size_t i = 0; i < report.lines.size(); ++i)
+            platform::copyText(lines[i], kTextSize, report.lines[i]);
+    });
+}
+
+int32_t vmxt7167_initImmSeq(uint32_t session, uint32_t sequence) {
+    return sessions.call(session, &CVmxt7167::initImmSeq, sequence);
+}
+int32_t vmxt7167_wai(uint32_t session) { return sessions.call(session, &CVmxt7167::wai); }
+int32_t vmxt7167_abor(uint32_t session) { return sessions.call(session, &CVmxt7167::abor); }
+
+int32_t vmxt7167_dspPoke(uint32_t session, uint32_t address, uint32_t value) {
+    return sessions.call(session, &CVmxt7167::dspPoke, address, value);
+}
+int32_t vmxt7167_dspPeek(uint32_t session, uint32_t address, uint32_t* value) {
+    return sessions.ask(session, value, &CVmxt7167::dspPeek, address);
+}
+
+int32_t vmxt7167_segPran(uint32_t session, int16_t* segment, int32_t coefficient, int32_t initialValue) {
+    return sessions.ask(session, segment, &CVmxt7167::segPran, coefficient, initialValue);
+}
+int32_t vmxt7167_segPran_Q(uint32_t session, int16_t segment, int32_t* coefficient, int32_t* initialValue) {
+    return sessions.call(session, &CVmxt7167::segPranQ, segment, coefficient, initialValue);
+}
+int32_t vmxt7167_segBloc(uint32_t session, int16_t* segment, int32_t bits, const uint8_t* data) {
+    return sessions.ask(session, segment, &CVmxt7167::segBloc, bits, data);
+}
+int32_t vmxt7167_segBloc_Q(uint32_t session, int16_t segment, int32_t* bits, uint8_t* data) {
+    return sessions.call(session, &CVmxt7167::segBlocQ, segment, bits, data);
+}
+int32_t vmxt7167_segCle(uint32_t session, int16_t segment) {
+    return sessions.call(session, &CVmxt7167::segCle, segment);
+}
+int32_t vmxt7167_segType_Q(uint32_t session, int16_t segment, int16_t* type) {
+    return sessions.ask(session, type, &CVmxt7167::segTypeQ, segment);
+}
+int32_t vmxt7167_segBitData_Q(uint32_t session, int16_t segment, int32_t* bits, uint8_t* data) {
+    return sessions.call(session, &CVmxt7167::segDataBitQ, segment, bits, data);
+}
+
+int32_t vmxt7167_writeRom(uint32_t session, int32_t address, int32_t count, const int32_t* data) {
+    return sessions.call(session, &CVmxt7167::writeUserRom, address, count, data);
+}
+int32_t vmxt7167_readRom(uint32_t session, int32_t address, int32_t count, int32_t* data) {
+    return sessions.call(session, &CVmxt7167::readRom, address, count, data);
+}
+int32_t vmxt7167_romSize_Q(uint32_t session, int32_t* words) { return query(session, k7167::romSize, words); }
+int32_t vmxt7167_writeIo(uint32_t session, int32_t address, int32_t value) {
+    return sessions.call(session, &CVmxt7167::writeIo, address, value);
+}
+int32_t vmxt7167_readIo(uint32_t session, int32_t address, int32_t* value) {
+    return sessions.ask(session, value, &CVmxt7167::readIo, address);
+}
+
+int32_t vmxt7167_prodInfo(uint32_t session, const char* text1, const char* text2, const char* text3,
+                          const char* serialNumber) {
+    return setProductTexts(session, {{CVmxt7167::prodText1, text1},
+                                     {CVmxt7167::prodText2, text2},
+                                     {CVmxt7167::prodText3, text3},
+                                     {CVmxt7167::serialNumber, serialNumber}});
+}
+int32_t vmxt7167_prodInfo_Q(uint32_t session, char* text1, char* text2, char* text3, char* serialNumber) {
+    return productTexts(session, {{CVmxt7167::prodText1, text1},
+                                  {CVmxt7167::prodText2, text2},
+                                  {CVmxt7167::prodText3, text3},
+                                  {CVmxt7167::serialNumber, serialNumber}});
+}
+int32_t vmxt7167_chipInfo(uint32_t session, const char* name, const char* description) {
+    return setProductTexts(session, {{CVmxt7167::chipName, name}, {CVmxt7167::chipDescription, description}});
+}
+int32_t vmxt7167_chipInfo_Q(uint32_t session, char* name, char* description) {
+    return productTexts(session, {{CVmxt7167::chipName, name}, {CVmxt7167::chipDescription, description}});
+}
+int32_t vmxt7167_cpldRev(uint32_t session, const char* revision) {
+    return setProductTexts(session, {{CVmxt7167::cpldRevision, revision}});
+}
+int32_t vmxt7167_cpldRev_Q(uint32_t session, char* revision) {
+    return productTexts(session, {{CVmxt7167::cpldRevision, revision}});
+}
+int32_t vmxt7167_saveProdInfo(uint32_t session) { return sessions.call(session, &CVmxt7167::saveProdInfo); }
+
+int32_t vmxt7167_memTest(uint32_t session, int16_t selection) {
+    return sessions.call(session, &CVmxt7167::memTest, selection);
+}
+int32_t vmxt7167_memTestResult_Q(uint32_t session, int16_t* result, int32_t* value1, int32_t* value2, int32_t* value3) {
+    return sessions.call(session, &CVmxt7167::memTestResultQ, result, value1, value2, value3);
+}
+int32_t vmxt7167_memTestTimeout(uint32_t session, int32_t seconds) {
+    return sessions.call(session, &CVmxt7167::memTestTimeout, seconds);
+}
+int32_t vmxt7167_memTestTimeout_Q(uint32_t session, int32_t* seconds) {
+    return sessions.ask(session, seconds, &CVmxt7167::memTestTimeoutQ);
+}
+int32_t vmxt7167_execWrit(uint32_t session, int16_t segment) {
+    return sessions.call(session, &CVmxt7167::operate, CVmxt7167::Operation::write, CVmxt7167::Repeat::once, segment);
+}
+int32_t vmxt7167_execRead(uint32_t session, int16_t segment) {
+    return sessions.call(session, &CVmxt7167::operate, CVmxt7167::Operation::read, CVmxt7167::Repeat::once, segment);
+}
+int32_t vmxt7167_frunWrit(uint32_t session, int16_t segment) {
+    return sessions.call(session, &CVmxt7167::operate, CVmxt7167::Operation::write, CVmxt7167::Repeat::untilAbort,
+                         segment);
+}
+int32_t vmxt7167_frunRead(uint32_t session, int16_t segment) {
+    return sessions.call(session, &CVmxt7167::operate, CVmxt7167::Operation::read, CVmxt7167::Repeat::untilAbort,
+                         segment);
+}
+int32_t vmxt7167_dcBus_Q(uint32_t session, int16_t bus, double* volts) {
+    return sessions.ask(session, volts, &CVmxt7167::dcBusQ, bus);
+}
+int32_t vmxt7167_statLED(uint32_t session, int16_t state) { return sessions.call(session, &CVmxt7167::statLED, state); }
+
+int32_t vmxt7167_seqSegOper(uint32_t session, uint32_t* handle, int16_t count, const int16_t* operations) {
+    return sessions.ask(session, handle, of(&CVmxt7167::operSegList, &NumberSegments::define), count, operations);
+}
+int32_t vmxt7167_seqSegOperRedef(uint32_t session, uint32_t handle, int16_t count, const int16_t* operations) {
+    return sessions.call(session, of(&CVmxt7167::operSegList, &NumberSegments::redefine), handle, count, operations);
+}
+int32_t vmxt7167_seqSegOper_Q(uint32_t session, uint32_t handle, int16_t* count, int16_t* operations) {
+    return sessions.call(session, of(&CVmxt7167::operSegList, &NumberSegments::query), handle, count, operations);
+}
+int32_t vmxt7167_seqSegOperDel(uint32_t session, uint32_t handle) {
+    return sessions.call(session, of(&CVmxt7167::operSegList, &NumberSegments::remove), handle);
+}
+int32_t vmxt7167_seqSegDataSeg(uint32_t session, uint32_t* handle, int16_t count, const int16_t* dataSegments) {
+    return sessions.ask(session, handle, of(&CVmxt7167::dataSegList, &NumberSegments::define), count, dataSegments);
+}
+int32_t vmxt7167_seqSegDataSegRedef(uint32_t session, uint32_t handle, int16_t count, const int16_t* dataSegments) {
+    return sessions.call(session, of(&CVmxt7167::dataSegList, &NumberSegments::redefine), handle, count, dataSegments);
+}
+int32_t vmxt7167_seqSegDataSeg_Q(uint32_t session, uint32_t handle, int16_t* count, int16_t* dataSegments) {
+    return sessions.call(session, of(&CVmxt7167::dataSegList, &NumberSegments::query), handle, count, dataSegments);
+}
+int32_t vmxt7167_seqSegDataSegDel(uint32_t session, uint32_t handle) {
+    return sessions.call(session, of(&CVmxt7167::dataSegList, &NumberSegments::remove), handle);
+}
+int32_t vmxt7167_seqSegReadChanReg(uint32_t session, uint32_t* handle, int16_t setting, int16_t count,
+                                   const int32_t* addresses, const int32_t* upperBits, const int32_t* lowerBits,
+                                   const int32_t* values) {
+    return sessions.ask(session, handle, &CVmxt7167::seqSegReadChanRegDef, setting, count, addresses, upperBits,
+                        lowerBits, values);
+}
+int32_t vmxt7167_seqSegReadChanRegRedef(uint32_t session, uint32_t handle, int16_t setting, int16_t count,
+                                        const int32_t* addresses, const int32_t* upperBits, const int32_t* lowerBits,
+                                        const int32_t* values) {
+    return sessions.call(session, &CVmxt7167::seqSegReadChanRegRedef, handle, setting, count, addresses, upperBits,
+                         lowerBits, values);
+}
+int32_t vmxt7167_seqSegReadChanReg_Q(uint32_t session, uint32_t handle, int16_t* setting, int16_t* count,
+                                     int32_t* addresses, int32_t* upperBits, int32_t* lowerBits, int32_t* values) {
+    return sessions.call(session, &CVmxt7167::seqSegReadChanRegQ, handle, setting, count, addresses, upperBits,
+                         lowerBits, values);
+}
+int32_t vmxt7167_seqSegReadChanRegDel(uint32_t session, uint32_t handle) {
+    return sessions.call(session, of(&CVmxt7167::readChanRegSegList, &RegisterSegments::remove), handle);
+}
+int32_t vmxt7167_seqSegExtWritGateDel(uint32_t session, uint32_t* handle, int16_t count, const double* seconds) {
+    return sessions.ask(session, handle, of(&CVmxt7167::extWritGateDelSegList, &TimeSegments::define), count, seconds);
+}
+int32_t vmxt7167_seqSegExtWritGateDelRedef(uint32_t session, uint32_t handle, int16_t count, const double* seconds) {
+    return sessions.call(session, of(&CVmxt7167::extWritGateDelSegList, &TimeSegments::redefine), handle, count,
+                         seconds);
+}
+int32_t vmxt7167_seqSegExtWritGateDel_Q(uint32_t session, uint32_t handle, int16_t* count, double* seconds) {
+    return sessions.call(session, of(&CVmxt7167::extWritGateDelSegList, &TimeSegments::query), handle, count, seconds);
+}
+int32_t vmxt7167_seqSegExtWritGateDelDel(uint32_t session, uint32_t handle) {
+    return sessions.call(session, of(&CVmxt7167::extWritGateDelSegList, &TimeSegments::remove), handle);
+}
+int32_t vmxt7167_seqSegExtWritGateAper(uint32_t session, uint32_t* handle, int16_t count, const double* seconds) {
+    return sessions.ask(session, handle, of(&CVmxt7167::extWritGateAperSegList, &TimeSegments::define), count, seconds);
+}
+int32_t vmxt7167_seqSegExtWritGateAperRedef(uint32_t session, uint32_t handle, int16_t count, const double* seconds) {
+    return sessions.call(session, of(&CVmxt7167::extWritGateAperSegList, &TimeSegments::redefine), handle, count,
+                         seconds);
+}
+int32_t vmxt7167_seqSegExtWritGateAper_Q(uint32_t session, uint32_t handle, int16_t* count, double* seconds) {
+    return sessions.call(session, of(&CVmxt7167::extWritGateAperSegList, &TimeSegments::query), handle, count, seconds);
+}
+int32_t vmxt7167_seqSegExtWritGateAperDel(uint32_t session, uint32_t handle) {
+    return sessions.call(session, of(&CVmxt7167::extWritGateAperSegList, &TimeSegments::remove), handle);
+}
+
+int32_t vmxt7167_seq(uint32_t session, uint32_t* sequence, int16_t steps, const int16_t* counts,
+                     const uint32_t* operations, const uint32_t* dataSegments, const uint32_t* readChanRegs,
+                     const uint32_t* extWritGateDels, const uint32_t* extWritGateApers) {
+    return sessions.ask(session, sequence, &CVmxt7167::seqDef, steps, counts,
+                        CVmxt7167::SegmentArrays<const uint32_t>{operations, dataSegments, readChanRegs,
+                                                                 extWritGateDels, extWritGateApers});
+}
+int32_t vmxt7167_seq_Q(uint32_t session, uint32_t sequence, int16_t* steps, int16_t* counts, uint32_t* operations,
+                       uint32_t* dataSegments, uint32_t* readChanRegs, uint32_t* extWritGateDels,
+                       uint32_t* extWritGateApers) {
+    return sessions.call(
+        session, &CVmxt7167::seqQ, sequence, steps, counts,
+        CVmxt7167::SegmentArrays<uint32_t>{operations, dataSegments, readChanRegs, extWritGateDels, extWritGateApers});
+}
+int32_t vmxt7167_seqDel(uint32_t session, uint32_t sequence) {
+    return sessions.call(session, &CVmxt7167::seqDel, sequence);
+}
+
+int32_t vmxt7167_sectCoun(uint32_t session, int32_t sectors) { return set(session, k7167::sectCoun, sectors); }
+int32_t vmxt7167_sectCoun_Q(uint32_t session, int32_t* sectors) { return query(session, k7167::sectCoun, sectors); }
+int32_t vmxt7167_sectPrePattLeng(uint32_t session, int32_t length) {
+    return set(session, k7167::sectPrePattLeng, length);
+}
+int32_t vmxt7167_sectPrePattLeng_Q(uint32_t session, int32_t* length) {
+    return query(session, k7167::sectPrePattLeng, length);
+}
+int32_t vmxt7167_sectDataLeng(uint32_t session, int32_t length) { return set(session, k7167::sectDataLeng, length); }
+int32_t vmxt7167_sectDataLeng_Q(uint32_t session, int32_t* length) {
+    return query(session, k7167::sectDataLeng, length);
+}
+int32_t vmxt7167_sectByteCoun_Q(uint32_t session, int32_t* bytes) {
+    return sessions.ask(session, bytes, &CVmxt7167::sectByteCounQ);
+}
+int32_t vmxt7167_sectStat(uint32_t session, int16_t sector, uint16_t state) {
+    return sessions.call(session, &CVmxt7167::sectStat, sector, state);
+}
+int32_t vmxt7167_sectStat_Q(uint32_t session, int16_t sector, uint16_t* state) {
+    return sessions.ask(session, state, &CVmxt7167::sectStatQ, sector);
+}
+
+int32_t vmxt7167_userSyncPatt(uint32_t session, int16_t position, int16_t bits, uint32_t pattern) {
+    return sessions.call(session, &CVmxt7167::userSyncPatt, position, bits, pattern);
+}
+int32_t vmxt7167_userSyncPatt_Q(uint32_t session, int16_t* position, int16_t* bits, uint32_t* pattern) {
+    return sessions.call(session, &CVmxt7167::userSyncPattQ, position, bits, pattern);
+}
+int32_t vmxt7167_userSyncStat(uint32_t session, uint16_t state) { return set(session, k7167::userSyncStat, state); }
+int32_t vmxt7167_userSyncStat_Q(uint32_t session, uint16_t* state) {
+    return query(session, k7167::userSyncStat, state);
+}
+int32_t vmxt7167_byteLeng(uint32_t session, int16_t bits) { return sessions.call(session, &CVmxt7167::byteLeng, bits); }
+int32_t vmxt7167_byteLeng_Q(uint32_t session, int16_t* bits) { return query(session, k7167::byteLeng, bits); }
+int32_t vmxt7167_prePatt(uint32_t session, uint32_t pattern) {
+    return sessions.call(session, &CVmxt7167::prePatt, pattern);
+}
+int32_t vmxt7167_prePatt_Q(uint32_t session, uint32_t* pattern) {
+    return sessions.ask(session, pattern, &CVmxt7167::prePattQ);
+}
+int32_t vmxt7167_prePattRepPer_Q(uint32_t session, int16_t* period) {
+    return sessions.ask(session, period, &CVmxt7167::prePattRepPerQ);
+}
+int32_t vmxt7167_firstSyncPatt(uint32_t session, int16_t count, const uint32_t* bytes) {
+    return sessions.call(session, &CVmxt7167::firstSyncPatt, count, bytes);
+}
+int32_t vmxt7167_firstSyncPatt_Q(uint32_t session, int16_t* count, uint32_t* bytes) {
+    return sessions.call(session, &CVmxt7167::syncMarkQ, CVmxt7167::kFirstSync, count, bytes);
+}
+int32_t vmxt7167_syncPatt_Q(uint32_t session, int16_t* count, uint32_t* bytes) {
+    return sessions.call(session, &CVmxt7167::syncMarkQ, CVmxt7167::kSync, count, bytes);
+}
+int32_t vmxt7167_updateState(uint32_t session) { return sessions.call(session, &CVmxt7167::updateState); }
+
+int32_t vmxt7167_trigSour(uint32_t session, int16_t source) { return set(session, k7167::trigSour, source); }
+int32_t vmxt7167_trigSour_Q(uint32_t session, int16_t* source) { return query(session, k7167::trigSour, source); }
+int32_t vmxt7167_armSour(uint32_t session, int16_t source) { return set(session, k7167::armSour, source); }
+int32_t vmxt7167_armSour_Q(uint32_t session, int16_t* source) { return query(session, k7167::armSour, source); }
+int32_t vmxt7167_sectTrigSour(uint32_t session, int16_t source) { return set(session, k7167::sectTrigSour, source); }
+int32_t vmxt7167_sectTrigSour_Q(uint32_t session, int16_t* source) {
+    return query(session, k7167::sectTrigSour, source);
+}
+int32_t vmxt7167_sectTrigEnableDelay(uint32_t session, double seconds) {
+    return set(session, k7167::sectTrigEnableDelay, seconds);
+}
+int32_t vmxt7167_sectTrigEnableDelay_Q(uint32_t session, double* seconds) {
+    return query(session, k7167::sectTrigEnableDelay, seconds);
+}
+int32_t vmxt7167_writGateDest(uint32_t session, int16_t destination) {
+    return set(session, k7167::writGateDest, destination);
+}
+int32_t vmxt7167_writGateDest_Q(uint32_t session, int16_t* destination) {
+    return query(session, k7167::writGateDest, destination);
+}
+int32_t vmxt7167_gatePer(uint32_t session, double seconds) { return set(session, k7167::gatePer, seconds); }
+int32_t vmxt7167_gatePer_Q(uint32_t session, double* seconds) { return query(session, k7167::gatePer, seconds); }
+int32_t vmxt7167_writGateDel(uint32_t session, double seconds) { return set(session, k7167::writGateDel, seconds); }
+int32_t vmxt7167_writGateDel_Q(uint32_t session, double* seconds) {
+    return query(session, k7167::writGateDel, seconds);
+}
+int32_t vmxt7167_writGateAper(uint32_t session, double seconds) { return set(session, k7167::writGateAper, seconds); }
+int32_t vmxt7167_writGateAper_Q(uint32_t session, double* seconds) {
+    return query(session, k7167::writGateAper, seconds);
+}
+int32_t vmxt7167_readGateDel(uint32_t session, double seconds) { return set(session, k7167::readGateDel, seconds); }
+int32_t vmxt7167_readGateDel_Q(uint32_t session, double* seconds) {
+    return query(session, k7167::readGateDel, seconds);
+}
+int32_t vmxt7167_readGateAper(uint32_t session, double seconds) { return set(session, k7167::readGateAper, seconds); }
+int32_t vmxt7167_readGateAper_Q(uint32_t session, double* seconds) {
+    return query(session, k7167::readGateAper, seconds);
+}
+int32_t vmxt7167_syncWind(uint32_t session, double seconds) { return set(session, k7167::syncWind, seconds); }
+int32_t vmxt7167_syncWind_Q(uint32_t session, double* seconds) { return query(session, k7167::syncWind, seconds); }
+int32_t vmxt7167_syncWindMode(uint32_t session, int16_t mode) { return set(session, k7167::syncWindMode, mode); }
+int32_t vmxt7167_syncWindMode_Q(uint32_t session, int16_t* mode) { return query(session, k7167::syncWindMode, mode); }
+int32_t vmxt7167_outpGateSel(uint32_t session, int16_t mask) { return set(session, k7167::outpGateSel, mask); }
+int32_t vmxt7167_outpGateSel_Q(uint32_t session, int16_t* mask) { return query(session, k7167::outpGateSel, mask); }
+int32_t vmxt7167_outpGatePol(uint32_t session, int16_t polarity) { return set(session, k7167::outpGatePol, polarity); }
+int32_t vmxt7167_outpGatePol_Q(uint32_t session, int16_t* polarity) {
+    return query(session, k7167::outpGatePol, polarity);
+}
+int32_t vmxt7167_inpGatePol(uint32_t session, int16_t polarity) { return set(session, k7167::inpGatePol, polarity); }
+int32_t vmxt7167_inpGatePol_Q(uint32_t session, int16_t* polarity) {
+    return query(session, k7167::inpGatePol, polarity);
+}
+
+int32_t vmxt7167_burstThr(uint32_t session, int16_t length, int16_t flag) {
+    return sessions.call(session, &CVmxt7167::burstThr, length, flag);
+}
+int32_t vmxt7167_burstThr_Q(uint32_t session, int16_t* length, int16_t* flag) {
+    return sessions.call(session, [=](CVmxt7167& module) {
+        *length = static_cast<int16_t>(module.query(k7167::burstLengThr));
+        *flag = static_cast<int16_t>(module.query(k7167::burstFlagThr));
+    });
+}
+int32_t vmxt7167_errThr(uint32_t session, double threshold) { return set(session, k7167::errThr, threshold); }
+int32_t vmxt7167_errThr_Q(uint32_t session, double* threshold) { return query(session, k7167::errThr, threshold); }
+int32_t vmxt7167_rawDataAccStat(uint32_t session, uint16_t state) { return set(session, k7167::rawDataAccStat, state); }
+int32_t vmxt7167_rawDataAccStat_Q(uint32_t session, uint16_t* state) {
+    return query(session, k7167::rawDataAccStat, state);
+}
+int32_t vmxt7167_readErrRep(uint32_t session, int32_t value) { return set(session, k7167::readErrRep, value); }
+int32_t vmxt7167_readErrRep_Q(uint32_t session, int32_t* value) { return query(session, k7167::readErrRep, value); }
+
+int32_t vmxt7167_fetch_Q(uint32_t session, int16_t* count, int32_t* statuses, int32_t* errorBytes, int32_t* sectors,
+                         int32_t* notCounted) {
+    return sessions.call(session, &CVmxt7167::fetch, k7167::pointErrors, count, statuses, errorBytes, sectors,
+                         notCounted);
+}
+int32_t vmxt7167_fetchSect_Q(uint32_t session, int16_t* count, int32_t* statuses, int32_t* errorBytes, int32_t* reads,
+                             int32_t* notCounted) {
+    return sessions.call(session, &CVmxt7167::fetch, k7167::sectorErrors, count, statuses, errorBytes, reads,
+                         notCounted);
+}
+int32_t vmxt7167_fetchBurst_Q(uint32_t session, int16_t* count, int32_t* statuses, int32_t* bursts, int32_t* sectors,
+                              int32_t* notCounted) {
+    return sessions.call(session, &CVmxt7167::fetch, k7167::pointBursts, count, statuses, bursts, sectors, notCounted);
+}
+int32_t vmxt7167_fetchSectBurst_Q(uint32_t session, int16_t* count, int32_t* statuses, int32_t* bursts, int32_t* reads,
+                                  int32_t* notCounted) {
+    return sessions.call(session, &CVmxt7167::fetch, k7167::sectorBursts, count, statuses, bursts, reads, notCounted);
+}
+int32_t vmxt7167_fetchChanQual_Q(uint32_t session, int16_t* count, double* quality, int32_t* sectors,
+                                 int32_t* notCounted) {
+    return sessions.call(session, &CVmxt7167::fetchChanQualQ, count, quality, sectors, notCounted);
+}
+int32_t vmxt7167_fetchRawChanQual_Q(uint32_t session, int16_t* count, double* quality) {
+    return sessions.call(session, &CVmxt7167::fetchRawChanQualQ, count, quality);
+}
+
+int32_t vmxt7167_fetchLast_Q(uint32_t session, int32_t* errorBytes, int32_t* notCounted, int32_t* counted) {
+    return sessions.call(session, &CVmxt7167::fetchLast, k7167::lastErrors, errorBytes, notCounted, counted);
+}
+int32_t vmxt7167_fetchLastChanQual_Q(uint32_t session, double* quality, int32_t* notCounted, int32_t* counted) {
+    return sessions.call(session, &CVmxt7167::fetchLastChanQualQ, quality, notCounted, counted);
+}
+int32_t vmxt7167_fetchLastBurst_Q(uint32_t session, int32_t* bursts, int32_t* notCounted, int32_t* counted) {
+    return sessions.call(session, &CVmxt7167::fetchLast, k7167::lastBursts, bursts, notCounted, counted);
+}
+
+int32_t vmxt7167_fetchRawDataSize_Q(uint32_t session, int32_t* records) {
+    return sessions.ask(session, records, &CVmxt7167::fetchRawDataSizeQ);
+}
+int32_t vmxt7167_fetchRawData_Q(uint32_t session, int32_t* sectors, int32_t* positions, int32_t* readBytes,
+                                int32_t* writtenBytes) {
+    return sessions.call(session, &CVmxt7167::fetchRawDataQ, sectors, positions, readBytes, writtenBytes);
+}
+int32_t vmxt7167_fetchSectRawDataSize_Q(uint32_t session, int32_t sector, int32_t* records) {
+    return sessions.ask(session, records, &CVmxt7167::fetchSectRawDataSizeQ, sector);
+}
+int32_t vmxt7167_fetchSectRawData_Q(uint32_t session, int32_t sector, int32_t* positions, int32_t* readBytes,
+                                    int32_t* writtenBytes) {
+    return sessions.call(session, &CVmxt7167::fetchSectRawDataQ, sector, positions, readBytes, writtenBytes);
+}
+
+int32_t vmxt7167_sectUserData_Q(uint32_t session, int16_t segment, int32_t sector, int32_t* data) {
+    return sessions.call(session, &CVmxt7167::sectUserDataQ, segment, sector, data);
+}
+int32_t vmxt7167_fetchSectReadData_Q(uint32_t session, int32_t sector, int32_t* data) {
+    return sessions.call(session, &CVmxt7167::fetchSectReadDataQ, sector, data);
+}
+
+int32_t vmxt7167_readChanReg(uint32_t session, int32_t address, int32_t upperBit, int32_t lowerBit, int32_t value) {
+    return sessions.call(session, &CVmxt7167::readChanReg, address, upperBit, lowerBit, value);
+}
+int32_t vmxt7167_readChanReg_Q(uint32_t session, int32_t address, int32_t upperBit, int32_t lowerBit, int32_t* value) {
+    return sessions.ask(session, value, &CVmxt7167::readChanRegQ, address, upperBit, lowerBit);
+}
+int32_t vmxt7167_readChanMultReg(uint32_t session, int32_t count, const int32_t* addresses, const int32_t* values) {
+    return sessions.call(session, &CVmxt7167::readChanMultReg, count, addresses, values);
+}
+int32_t vmxt7167_readChanMultReg_Q(uint32_t session, int32_t count, const int32_t* addresses, int32_t* values) {
+    return sessions.call(session, &CVmxt7167::readChanMultRegQ, count, addresses, values);
+}
+int32_t vmxt7167_readChanIdn_Q(uint32_t session, char* name, int32_t* chipRevision) {
+    return texts(session, {{name, [=](CVmxt7167& module) { return module.readChanIdnQ(chipRevision); }}});
+}
+
+int32_t vmxt7167_readChanInfoFileName(uint32_t session, const char* name) {
+    return sessions.call(session, &CVmxt7167::readChanInfoFileName, name);
+}
+int32_t vmxt7167_readChanInfoFileName_Q(uint32_t session, char* name) {
+    return texts(session, {{name, &CVmxt7167::readChanInfoFileNameQ}});
+}
+int32_t vmxt7167_readChanInfoFileStat_Q(uint32_t session, uint16_t* loaded) {
+    return sessions.ask(session, loaded, &CVmxt7167::readChanInfoFileStatQ);
+}
+int32_t vmxt7167_readChanBdInfo(uint32_t session, int32_t romWords, double referenceClock) {
+    return sessions.call(session, &CVmxt7167::readChanBdInfo, romWords, referenceClock);
+}
+int32_t vmxt7167_readChanBdInfo_Q(uint32_t session, int32_t* romWords, double* referenceClock) {
+    return sessions.call(session, &CVmxt7167::readChanBdInfoQ, romWords, referenceClock);
+}
+int32_t vmxt7167_saveReadChanBdInfo(uint32_t session) { return sessions.call(session, &CVmxt7167::saveReadChanBdInfo); }

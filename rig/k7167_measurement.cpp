@@ -1,0 +1,316 @@
+// How the read channel module runs its sequences on the disk of the signal model, and what it answers about them.
+#include "rig/k7167.h"
+
+#include "rig/signal_model.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace rig {
+
+using platform::Clock;
+
+namespace {
+
+enum Operation : std::uint32_t { kWrite = 1 }; // all others read
+enum SegmentType { kOperations, kDataSegments, kRegisters };
+
+enum : std::int16_t { kUnknownHandle = -10, kInvalidSetup = -11, kNoPattern = -82 };
+
+constexpr double kBitRateHz = 2e8;
+constexpr auto kRevolution = std::chrono::microseconds(8333);
+constexpr std::size_t kMostRawRecords = 0x4000;
+constexpr double kMostErrors = 0x7FFFFFFF;
+constexpr std::uint32_t kErrorOverflow = 0x3, kBurstOverflow = 0xC;
+
+// Result areas and variables in the processor's memory.
+constexpr std::uint32_t kPointAreas = 0x413400;  // errors, not counted, counted, quality, bursts, status
+constexpr std::uint32_t kSectorAreas = 0x414C00; // errors, not counted, counted, raw quality, bursts, status
+constexpr std::uint32_t kAreaWords = 0x400;
+constexpr std::uint32_t kRawReadPosition = 0x413101;
+constexpr std::uint32_t kRawSectorStart = 0x413102;
+constexpr std::uint32_t kRawState = 0x413103; // kRawOverflow when records are missing
+constexpr std::uint32_t kRawOverflow = 0x20000;
+constexpr std::uint32_t kChunkCount = 0x413105;
+constexpr std::uint32_t kFetchSector = 0x413106;
+constexpr std::uint32_t kReferencePosition = 0x413107;
+
+/// A segment shorter than the points repeats its last value.
+std::uint32_t valueAt(const std::vector<std::uint32_t>& values, std::size_t point) {
+    return values.empty() ? 0 : values[std::min(point, values.size() - 1)];
+}
+
+} // namespace
+
+std::int16_t K7167::selectSequence(DspCommand& command) {
+    state_.selectedSequence = command.take();
+    return state_.sequences.contains(state_.selectedSequence) ? 0 : kUnknownHandle;
+}
+
+std::int16_t K7167::startSequence(DspCommand&) {
+    auto found = state_.sequences.find(state_.selectedSequence);
+    if (found == state_.sequences.end()) return kUnknownHandle;
+    if (isMeasuring()) return kInvalidSetup;
+    state_.points.clear();
+    applyRegisters(612, 0);
+    measure([this, steps = found->second, step = std::size_t{0},
+             point = std::int32_t{0}]() mutable -> std::optional<Clock::duration> {
+        for (; step < steps.size(); ++step, point = 0)
+            if (point < steps[step].points) return doPoint(steps[step], static_cast<std::size_t>(point++));
+        applyRegisters(612, 1);
+        applyRegisters(610, 0);
+        return std::nullopt;
+    });
+    return 0;
+}
+
+std::int16_t K7167::selectOperation(DspCommand& command) {
+    state_.selectedOperation = command.take<std::uint32_t>();
+    state_.selectedDataSegment = command.take<std::uint32_t>() % 4;
+    bool isDefined = state_.dataSegments[state_.selectedDataSegment].type != 0;
+    return isDefined ? 0 : kNoPattern;
+}
+
+/// Once (652), or each revolution until an abort (653).
+std::int16_t K7167::startOperation(DspCommand& command) {
+    if (isMeasuring()) return kInvalidSetup;
+    state_.points.clear();
+    measure([this, once = command.number == 652, done = false]() mutable -> std::optional<Clock::duration> {
+        if (once && done) return std::nullopt;
+        done = true;
+        state_.points.clear();
+        return std::max<Clock::duration>(kRevolution, operate(state_.selectedOperation, state_.selectedDataSegment));
+    });
+    return 0;
+}
+
+Clock::duration K7167::doPoint(const Step& step, std::size_t point) {
+    auto values = [&](SegmentType type) -> const std::vector<std::uint32_t>& {
+        return state_.segments[step.segments[type]].values;
+    };
+    // Pairs of address and field, and last how many of them belong to a point.
+    const auto& registers = values(kRegisters);
+    const std::size_t fields = registers.size() / 2;
+    const std::size_t perPoint = fields ? registers.back() : 0;
+    for (std::size_t i = point * perPoint; i < std::min(fields, (point + 1) * perPoint); ++i) {
+        std::uint32_t field = registers[2 * i + 1];
+        setRegister({static_cast<std::int32_t>(registers[2 * i]), static_cast<std::int32_t>(field >> 24),
+                     static_cast<std::int32_t>(field >> 16 & 0xFF), field & 0xFFFF});
+    }
+    return operate(valueAt(values(kOperations), point), valueAt(values(kDataSegments), point) % 4);
+}
+
+/// Gives how long the operation takes.
+Clock::duration K7167::operate(std::uint32_t operation, std::uint32_t dataSegment) {
+    const auto gate = std::chrono::duration<double>(state_.gatePeriodSeconds * setting(300));
+    if (operation == kWrite) {
+        applyRegisters(610, 2);
+        signalModel().write({kBitRateHz, state_.dataSegments[dataSegment].bits});
+        return std::chrono::duration_cast<Clock::duration>(gate);
+    }
+    applyRegisters(610, 1);
+    state_.readDataSegment = dataSegment;
+    readTrack();
+    return std::chrono::duration_cast<Clock::duration>(gate * setting(420));
+}
+
+void K7167::readTrack() {
+    SignalModel& disk = signalModel();
+    const double byteErrorRate = 1 - std::pow(1 - disk.readBitErrorRate(), setting(620));
+    // Noise in thousandths of the signal, for each byte.
+    const double noise = std::min(1000.0, 1000 * disk.readNoiseVolts() / disk.readAmplitudeVolts());
+    const double quality = setting(312) * noise;
+
+    state_.sectors.clear();
+    state_.rawRecords.clear();
+    state_.rawOverflow = false;
+    Count total{.quality = quality};
+    for (std::uint32_t sector = 0; sector < setting(300); ++sector) {
+        if (auto state = state_.sectorStates.find(sector); state != state_.sectorStates.end() && state->second == 0)
+            continue;
+        Count count = readSector(sector, byteErrorRate);
+        count.quality = quality;
+        total.errorBytes = static_cast<std::uint32_t>(std::min(kMostErrors, 0.0 + total.errorBytes + count.errorBytes));
+        total.bursts = static_cast<std::uint32_t>(std::min(kMostErrors, 0.0 + total.bursts + count.bursts));
+        total.notCounted += count.notCounted;
+        total.counted += count.counted;
+        state_.sectors.push_back(count);
+    }
+    if (total.errorBytes >= kMostErrors) total.status |= kErrorOverflow;
+    if (total.bursts >= kMostErrors) total.status |= kBurstOverflow;
+    state_.points.push_back(total);
+}
+
+/// Reads a sector as often as the repetition says. The last read is kept byte by byte, where raw data are wanted.
+K7167::Count K7167::readSector(std::uint32_t sector, double byteErrorRate) {
+    const std::uint32_t bytes = setting(312), repetitions = setting(420);
+    double errors = 0;
+    auto addReads = [&](double reads) {
+        double expected = reads * bytes * byteErrorRate;
+        if (expected > 0)
+            errors += static_cast<double>(std::poisson_distribution<std::int64_t>(expected)(state_.noise));
+    };
+    if (setting(410) != 0 && !state_.rawOverflow) {
+        addReads(repetitions - 1.0);
+        const std::vector<std::uint32_t> written = sectorData(state_.readDataSegment);
+        const std::uint32_t allBits = 0xFFFFFFFFu >> (32 - setting(620));
+        std::geometric_distribution<std::uint64_t> gap(byteErrorRate);
+        for (std::uint64_t position = gap(state_.noise); position < bytes; position += 1 + gap(state_.noise)) {
+            ++errors;
+            if (state_.rawRecords.size() == kMostRawRecords) {
+                state_.rawOverflow = true;
+                break;
+            }
+            std::uint32_t wrongBit = 1u << state_.noise() % setting(620) & allBits;
+            std::uint32_t byte = written[position];
+            state_.rawRecords.push_back({sector, static_cast<std::uint32_t>(position), byte ^ wrongBit, byte});
+        }
+    } else {
+        addReads(repetitions);
+    }
+
+    Count count;
+    const double ratio = errors / bytes / repetitions;
+    const bool isCounted = state_.errorThreshold == 0 || ratio <= state_.errorThreshold;
+    (isCounted ? count.counted : count.notCounted) = repetitions;
+    if (isCounted) {
+        count.errorBytes = static_cast<std::uint32_t>(std::min(errors, kMostErrors));
+        // Runs of wrong bytes as long as the threshold.
+        count.bursts = static_cast<std::uint32_t>(count.errorBytes * std::pow(byteErrorRate, setting(430) - 1.0));
+    }
+    return count;
+}
+
+/// The bits of a data segment, repeated over the sector and cut into read-channel bytes.
+std::vector<std::uint32_t> K7167::sectorData(std::uint32_t dataSegment) const {
+    const std::vector<bool>& bits = state_.dataSegments[dataSegment].bits;
+    const std::uint32_t byteLength = setting(620);
+    std::vector<std::uint32_t> data(setting(312));
+    if (bits.empty()) return data;
+    std::size_t bit = 0;
+    for (std::uint32_t& byte : data)
+        for (std::uint32_t i = 0; i < byteLength; ++i, bit = bit + 1 == bits.size() ? 0 : bit + 1)
+            byte = byte << 1 | bits[bit];
+    return data;
+}
+
+void K7167::setResults(std::vector<Count> points) {
+    std::lock_guard lock(mutex_);
+    state_.points = points;
+    state_.sectors = std::move(points);
+}
+
+std::int16_t K7167::fetch(DspCommand& command) {
+    const auto operation = command.take<std::uint32_t>();
+    const Count last = state_.points.empty() ? Count{} : state_.points.back();
+
+    auto fill = [&](const std::vector<Count>& counts, std::uint32_t areas, bool isSectors) {
+        for (std::uint32_t i = 0; i < std::min<std::size_t>(counts.size(), kAreaWords); ++i) {
+            const Count& count = counts[i];
+            std::uint32_t quality = isSectors ? static_cast<std::uint32_t>(count.quality)
+                                              : std::bit_cast<std::uint32_t>(static_cast<float>(count.quality));
+            std::uint32_t area = areas + i;
+            for (std::uint32_t value :
+                 {count.errorBytes, count.notCounted, count.counted, quality, count.bursts, count.status}) {
+                setMemory(area, value);
+                area += kAreaWords;
+            }
+        }
+        command.give(counts.size());
+    };
+    auto sectorRecords = [&](std::uint32_t sector) {
+        return std::count_if(state_.rawRecords.begin(), state_.rawRecords.end(),
+                             [&](const RawRecord& record) { return record.sector == sector; });
+    };
+
+    switch (operation) {
+    case 0: // errors, quality and bursts of the read points
+    case 1:
+    case 2:
+        fill(state_.points, kPointAreas, false);
+        return 0;
+    case 3: // the same of the sectors of the last one
+    case 4:
+    case 5:
+        fill(state_.sectors, kSectorAreas, true);
+        return 0;
+    case 6:
+        command.give(state_.rawRecords.size());
+        return 0;
+    case 7:
+        fetchRawRecords(std::nullopt);
+        return 0;
+    case 8:
+        command.give(sectorRecords(command.take<std::uint32_t>()));
+        return 0;
+    case 9:
+        fetchRawRecords(memory(kFetchSector));
+        return 0;
+    case 10:
+        fetchSectorData(command.take());
+        return 0;
+    case 11:
+        command.give(last.errorBytes);
+        command.give(last.notCounted);
+        command.give(last.counted);
+        return 0;
+    case 12:
+        command.give(last.quality);
+        command.give(last.notCounted);
+        command.give(last.counted);
+        return 0;
+    case 13:
+        command.give(last.bursts);
+        command.give(last.notCounted);
+        command.give(last.counted);
+        return 0;
+    case 14: {
+        auto sector = command.take<std::uint32_t>();
+        auto first = std::find_if(state_.rawRecords.begin(), state_.rawRecords.end(),
+                                  [&](const RawRecord& record) { return record.sector == sector; });
+        setMemory(kRawSectorStart, static_cast<std::uint32_t>(first - state_.rawRecords.begin()));
+        command.give(sectorRecords(sector));
+        command.give(0);
+        return 0;
+    }
+    default:
+        return kInvalidSetup;
+    }
+}
+
+/// The next records from the read position on, four words each, or three for those of one sector.
+void K7167::fetchRawRecords(std::optional<std::uint32_t> sector) {
+    constexpr std::uint32_t kMostInAChunk = 1024;
+    std::vector<std::uint32_t> words;
+    std::uint32_t position = memory(kRawReadPosition), count = 0;
+    for (; position < state_.rawRecords.size() && count < kMostInAChunk; ++position) {
+        const RawRecord& record = state_.rawRecords[position];
+        if (sector && record.sector != *sector) continue;
+        if (!sector) words.push_back(record.sector);
+        words.insert(words.end(), {record.position, record.read, record.written});
+        ++count;
+    }
+    setMemory(dsp_mailbox::kParameters, words);
+    setMemory(kRawReadPosition, position);
+    setMemory(kChunkCount, count);
+    setMemory(kRawState, state_.rawOverflow ? kRawOverflow : 0);
+}
+
+/// The next bytes that a data segment writes to a sector; -1 stands for what the last read expected.
+void K7167::fetchSectorData(std::int32_t dataSegment) {
+    const auto data =
+        sectorData(dataSegment < 0 ? state_.readDataSegment : static_cast<std::uint32_t>(dataSegment) % 4);
+    const std::size_t first = std::min<std::size_t>(memory(kReferencePosition), data.size());
+    const std::size_t count = std::min<std::size_t>(data.size() - first, dsp_mailbox::kParameterWords);
+    setMemory(dsp_mailbox::kParameters, std::span(data).subspan(first, count));
+    setMemory(kReferencePosition, static_cast<std::uint32_t>(first + count));
+    setMemory(kChunkCount, static_cast<std::uint32_t>(count));
+}
+
+void K7167::applyRegisters(std::uint32_t command, std::uint32_t list) {
+    if (auto found = state_.registerLists.find({command, list}); found != state_.registerLists.end())
+        for (const RegisterField& field : found->second)
+            setRegister(field);
+}
+
+} // namespace rig
