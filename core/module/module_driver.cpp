@@ -22,10 +22,8 @@ std::string_view memberName(const std::source_location& where) {
 
 void ModuleDriver::init(RsrcType& record, int count, const char* revision, Where where) {
     revision_ = record.revision;
-    const BasicFunctions functions = basics();
     std::uint32_t session = 0;
-    record.status = convStatus(functions.init(record.rsrcName, 1, 1, &session));
-    check(record.status, where);
+    finish(record, basics().init(record.rsrcName, 1, 1, &session), where);
     session_ = record.session = session;
     if (count <= 0) return;
 
@@ -47,16 +45,14 @@ void ModuleDriver::identify(RsrcType& record, Identify function, Where where) {
 }
 
 void ModuleDriver::reset(RsrcType& record, Where where) {
-    if (!present()) return;
-    record.status = convStatus(basics().reset(session_));
-    check(record.status, where);
+    if (present()) finish(record, basics().reset(session_), where);
 }
 
 void ModuleDriver::close(RsrcType& record, Where where) {
     if (!present()) return;
-    record.status = convStatus(basics().close(session_));
+    std::int32_t status = basics().close(session_);
     session_ = record.session = 0;
-    check(record.status, where);
+    finish(record, status, where);
 }
 
 void ModuleDriver::selfTest(RsrcType& record, Where where) {
@@ -66,9 +62,13 @@ void ModuleDriver::selfTest(RsrcType& record, Where where) {
     if (!present()) return;
 
     char message[kTextSize] = "";
-    record.status = convStatus(basics().self_test(session_, &record.selfTestResult, message));
-    check(record.status, where);
+    finish(record, basics().self_test(session_, &record.selfTestResult, message), where);
     platform::copyText(record.selfTestMessage, message);
+}
+
+void ModuleDriver::finish(RsrcType& record, std::int32_t status, Where where) const {
+    record.status = convStatus(status);
+    check(record.status, where);
 }
 
 void ModuleDriver::revisions(char* driver, char* instrument, Where where) const {

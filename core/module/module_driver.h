@@ -111,7 +111,7 @@ public:
         };
     }
 
-    /// The same for queries that may fail without harm; then the answer is `absent`, too.
+    /// As query() where a failure does no harm; the answer is `absent` then, too.
     template <typename... Parameters>
     [[nodiscard]] auto tryQuery(std::int32_t (*function)(std::uint32_t, Parameters...),
                                 Answer<Parameters...> absent = {}) const {
@@ -121,7 +121,7 @@ public:
         };
     }
 
-    /// The same for the two ends of a range: `std::tie(min, max) = queryRange(function, {0.08, 0.8});`
+    /// Both ends of a range: `std::tie(min, max) = queryRange(function, {0.08, 0.8});`
     template <typename T>
     [[nodiscard]] std::pair<T, T> queryRange(std::int32_t (*function)(std::uint32_t, T*, T*),
                                              std::pair<std::type_identity_t<T>, std::type_identity_t<T>> absent,
@@ -143,7 +143,7 @@ public:
         };
     }
 
-    /// The same for one status a measurement point; each becomes a status of the core.
+    /// Fetches one status for each measurement point and makes them statuses of the core.
     using Statuses = std::int32_t (*)(std::uint32_t session, std::int16_t* points, std::int32_t* statuses);
     std::int32_t fetchStatuses(Statuses function, std::int32_t* statuses, Command deviceClear = nullptr,
                                Where where = Where::current()) const;
@@ -184,6 +184,9 @@ public:
 
 private:
     BasicFunctions basics() const { return isOlder() ? module_->olderFunctions() : module_->functions(); }
+
+    /// As check(), and the record keeps the status.
+    void finish(RsrcType& record, std::int32_t status, Where where) const;
 
     template <typename Function>
     Function lacking(Lacks lacks, Where where) const {

@@ -9,6 +9,7 @@
 
 #include "core/module/module_driver.h"
 #include "core/segment_id.h"
+#include "platform/status.h"
 
 #include <cstdint>
 #include <limits>
@@ -51,7 +52,7 @@ public:
         if (id_.driverId != 0)
             driver_.check(functions_.redefine(driver_.session(), id_.driverId, points, lists...), where_);
         else
-            id_.driverId = define(points, lists...);
+            id_.driverId = define(points, lists...); // keeps no values: update() stores them once there is a segment
         id_.setValid();
     }
 
@@ -63,7 +64,7 @@ public:
     }
 
 private:
-    static constexpr std::int32_t kInUse = static_cast<std::int32_t>(0xBFFC0D12);
+    static constexpr platform::Status kInUse = platform::status(0xBFFC0D12);
 
     template <std::size_t... list>
     void share(std::index_sequence<list...>) {

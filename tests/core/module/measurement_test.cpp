@@ -1,6 +1,7 @@
 // Measurements on the simulated rig, from the resource name to the results: the loader finds the instrument and its
 // driver, the module class does the rest.
 #include "core/loader.h"
+#include "core/module/cdcounmod.h"
 #include "core/module/cfmatmod.h"
 #include "core/module/coptsamod.h"
 #include "core/module/cparammod.h"
@@ -94,6 +95,24 @@ TEST_F(Measurement, FilterMatrixKeepsItsFilterAndGain) {
     module.qryFMatFilterInformation(1, &kind, &order, &gain, &low, &high, name, text);
     EXPECT_STRNE(name, "");
     module.fMatClose(record);
+}
+
+TEST_F(Measurement, DualCounterCountsPulses) {
+    RsrcType& record = load("VXI0::6::INSTR");
+    CDualCounModule module;
+    module.dualCounInit(record, kRevisionLength, kRevision);
+    module.dualCounInitComptr(1, ModuleComptrHystLevelType{1}, 1e-6, 1e-3, 0.1, -0.1);
+    std::int32_t positive = -1, negative = -1;
+    EXPECT_EQ(module.fetchDualCounResult(&positive, &negative), 0);
+    EXPECT_GT(positive, 0);
+    EXPECT_GT(negative, 0);
+
+    // The driver refuses thresholds that differ too much.
+    EXPECT_THROW(module.setDualCounThr(0.8, -0.05), CTestErrorInfo);
+    double thresholds[2];
+    module.qryDualCounThr(&thresholds[0], &thresholds[1]);
+    EXPECT_EQ(thresholds[0], 0.1);
+    module.dualCounClose(record);
 }
 
 /// Both analysers, through functions that differ in their names only.
