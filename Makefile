@@ -11,8 +11,9 @@ BUILD_tsan = build-tsan
 test: build
 	ctest --preset $(PRESET) --parallel $(JOBS) --progress
 
+# Without a bench of your own all instruments are simulated, and their time may run faster.
 demo: build
-	$(BUILD_$(PRESET))/bin/demo
+	K7300_TIME_SCALE=$(if $(K7300_BENCH),1,0.1) $(BUILD_$(PRESET))/bin/demo
 
 build: packages
 	@test -f $(BUILD_$(PRESET))/build.ninja || cmake --preset $(PRESET)

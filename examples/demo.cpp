@@ -1,12 +1,16 @@
-// Shows what the system does, on the bench that K7300_BENCH names or on the built-in one. One function a
-// section; each throws a readable text when something fails.
+// Shows what the system does, on the bench that K7300_BENCH names or on the built-in one: all sections, or those that
+// the command line names.
+#include "examples/sections.h"
 #include "platform/visa/visa.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdio>
 #include <exception>
 #include <stdexcept>
 #include <string>
+#include <string_view>
+#include <vector>
 
 namespace {
 
@@ -78,8 +82,18 @@ void instrumentsOfTheBench() {
 
 } // namespace
 
-int main() try {
-    instrumentsOfTheBench();
+constexpr struct {
+    std::string_view name;
+    void (*show)();
+} kSections[] = {
+    {"bench", instrumentsOfTheBench},
+    {"spinstand", tracksOfTheSpinstand},
+};
+
+int main(int count, char** names) try {
+    const std::vector<std::string_view> chosen(names + 1, names + count);
+    for (const auto& section : kSections)
+        if (chosen.empty() || std::find(chosen.begin(), chosen.end(), section.name) != chosen.end()) section.show();
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "demo: %s\n", error.what());

@@ -83,8 +83,14 @@ void MotionController::pullCableAfter(int lines) {
     lastLine_ = lines_ + lines;
 }
 
+void MotionController::pullCableAt(std::string start) {
+    std::lock_guard lock(mutex_);
+    pullAt_ = std::move(start);
+}
+
 void MotionController::plugCable() {
     std::lock_guard lock(mutex_);
+    pullAt_.reset();
     lastLine_ = kNoEnd;
 }
 
@@ -106,6 +112,7 @@ void MotionController::receive(std::string_view bytes) {
 void MotionController::answer(const std::string& line) {
     const Fault fault = command(line);
     const auto now = Clock::now();
+    if (pullAt_ && line.starts_with(*pullAt_)) lastLine_ = std::min(lastLine_, lines_);
     if (lines_++ >= lastLine_ || now < machine_.readyAt() || fault == Fault::timeOut) return;
     if (fault == Fault::garbage) return babble();
 

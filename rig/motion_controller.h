@@ -26,6 +26,8 @@ public:
 
     /// Nothing is answered after `lines` more lines, as if the cable were pulled.
     void pullCableAfter(int lines);
+    /// The same from the next line on that begins with `start`.
+    void pullCableAt(std::string start);
     void plugCable();
     int linesReceived() const;
 
@@ -40,6 +42,7 @@ private:
     std::string line_;
     int lines_ = 0;
     int lastLine_; // that reaches the controller
+    std::optional<std::string> pullAt_;
 };
 
 } // namespace rig
