@@ -4,16 +4,16 @@
 
 #include <cstdint>
 
-/// The kind of instrument behind a resource; each but the last two has a module class of its own.
+/// The kind of instrument behind a resource.
 enum class InstrType : std::int32_t {
-    headInterface = 0,       // K7161
-    filterMatrix = 1,        // K7162
-    dataGenerator = 2,       // K7163
-    parametric = 3,          // K7164
-    readChannel = 4,         // K7167
-    oscilloscope = 5,        // GPIB 611, 613
-    spectrumAnalyser = 6,    // K7166, GPIB 7720A
-    spinstand = 7,           //
+    headInterface = 0,    // K7161
+    filterMatrix = 1,     // K7162
+    dataGenerator = 2,    // K7163
+    parametric = 3,       // K7164
+    readChannel = 4,      // K7167
+    oscilloscope = 5,     // GPIB 611, 613
+    spectrumAnalyser = 6, // K7166, GPIB 7720A
+    spinstand = 7,
     dualCounter = 8,         // K7154
     optSpectrumAnalyser = 9, // GPIB 7721
     none = 10,

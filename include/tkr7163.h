@@ -1,4 +1,4 @@
-/* Driver of the K7163 data generator module of revisions A and B, library tkr7163_32.
+/* Driver of the K7163 data generator module of revisions A and B.
    Every function returns 0 or a negative status. Times are in seconds, bit rates in bit/s. Text buffers hold 256
    characters. */
 #pragma once

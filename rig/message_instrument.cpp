@@ -20,8 +20,8 @@ MessageInstrument::MessageInstrument(const BenchEntry& entry) : Instrument(entry
 
 std::string MessageInstrument::answer(std::string_view command) {
     if (command != "*IDN?") return "";
-    return std::string(kMaker) + ',' + entry().model + ',' + option("serial", "JP00000001") + ',' +
-           option("firmware", "A.01.00");
+    return option("idn", std::string(kMaker) + ',' + entry().model + ',' + option("serial", "JP00000001") + ',' +
+                             option("firmware", "A.01.00"));
 }
 
 void MessageInstrument::execute(std::string_view line) {

@@ -10,7 +10,7 @@ namespace rig {
 
 class __attribute__((visibility("default"))) MessageInstrument : public Instrument {
 public:
-    static constexpr std::string_view kOptions = "serial firmware";
+    static constexpr std::string_view kOptions = "serial firmware idn"; // idn: the whole identification
 
     explicit MessageInstrument(const BenchEntry& entry);
 
