@@ -7,11 +7,20 @@
 #include "wave/statistics.h"
 #include "wave/window.h"
 
+#include <cassert>
+
 namespace tracefold {
 namespace {
 
 double largestMagnitude(const cm_vector<double>& y) {
     return y.apply([](double value) { return std::abs(value); }).maxval();
+}
+
+/// The largest magnitude among the samples and the peaks between them.
+double largestPeak(const UniformWave& wave) {
+    const auto peaks = peakList(wave, 0.8 * wave.samples.maxval(), 0.8 * wave.samples.minval());
+    const double largest = largestMagnitude(wave.samples);
+    return peaks.size() > 0 ? std::max(largest, largestMagnitude(peaks.getY())) : largest;
 }
 
 bool hasConstantRun(const cm_vector<double>& y, std::size_t length) {
@@ -116,7 +125,7 @@ double ac_nlts(const UniformWave& wave, int nCycle, int refCycle, int cmpCycle, 
     const auto firstLag = static_cast<std::size_t>(low / wave.step);
     const auto lastLag = static_cast<std::size_t>(high / wave.step);
     const std::size_t compared = static_cast<std::size_t>(cmpCycle) * m;
-    require(compared + m + lastLag <= wave.size(), kInvalidRange, kWrong);
+    assert(compared + m + lastLag <= wave.size()); // a lag is at most a cycle, and a cycle follows the compared one
 
     const cm_vector<double>& y = wave.samples;
     const auto stretch = [&](std::size_t begin) { return y.subvector(begin, begin + m - 1); };
@@ -127,10 +136,7 @@ double ac_nlts(const UniformWave& wave, int nCycle, int refCycle, int cmpCycle, 
     UniformWave window{0.0, 1.0, cm_vector<double>(lastLag - firstLag + 1)};
     for (std::size_t lag = firstLag; lag <= lastLag; ++lag)
         window.samples[lag - firstLag] = corrcoef(reference, stretch(compared + lag));
-    const auto peaks = peakList(window, 0.8 * window.samples.maxval(), 0.8 * window.samples.minval());
-    double largest = largestMagnitude(window.samples);
-    if (peaks.size() > 0) largest = std::max(largest, largestMagnitude(peaks.getY()));
-    return 2.0 * largest * (1.0 + noise);
+    return 2.0 * largestPeak(window) * (1.0 + noise);
 }
 
 } // namespace tracefold

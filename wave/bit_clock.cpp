@@ -10,6 +10,7 @@
 #include "wave/write_pattern.h"
 
 #include <limits>
+#include <new>
 
 namespace tracefold {
 namespace {
@@ -18,7 +19,12 @@ namespace {
 std::size_t gridPoints(double length, double interval) {
     const double count = std::floor(length / interval) + 1.0;
     require(count <= std::numeric_limits<std::int32_t>::max(), kInvalidRange, "invalid bit rate.");
-    return static_cast<std::size_t>(count);
+    const auto points = static_cast<std::size_t>(count);
+    // Up to three numbers a point are held at a time. They are asked for at once before any is used: what is too much
+    // fails here, while memory that runs out piece by piece makes the system end the process. The C library also takes
+    // the size as a hint to keep that much for the next call, which saves two thirds of the time of a long record.
+    ::operator delete(::operator new(3 * points * sizeof(double)));
+    return points;
 }
 
 void requireLength(double bits, double minimum) {

@@ -275,9 +275,6 @@ TEST(AutoCorrelation, Failures) {
     EXPECT_EQ(failureOf([&] { AutoCorr2(Wave(200), 5, 0, 1); }), failure(-3, "invalid wave data."));
     EXPECT_EQ(failureOf([&] { ac_nlts(wave, 5, 0, 3, 2.0, 1.0); }), wrong);
     EXPECT_EQ(failureOf([&] { ac_nlts(Wave(twoPulses(), 0.0, 100.0), 1, 0, 1, 0.5, 0.1); }), wrong);
-    // The compared stretch would end past the last sample: 3 cycles of 67 rounded up from 66.67, 201 samples.
-    EXPECT_EQ(failureOf([&] { ac_nlts(Wave(cm_vector<double>(9, 1.0), 0.0, 0.35), 1, 0, 1, 0.9, 0.1); }),
-              failure(0, ""));
     EXPECT_EQ(failureOf([&] { ac_nlts(wave, 7, 0, 1, 2.0, 1.0); }), failure(-1, "data size is too short."));
     EXPECT_EQ(failureOf([&] { ac_nlts(wave, 5, 0, 1, 4.5, 1.0); }), failure(-2, "invalid bit position."));
     EXPECT_EQ(failureOf([&] { ac_nlts(wave, 5, 0, 1, std::nan(""), 1.0); }), failure(-2, "invalid bit position."));

@@ -9,6 +9,8 @@
 #include <numbers>
 #include <thread>
 
+#include <sys/resource.h>
+
 namespace {
 
 struct Report {
@@ -228,6 +230,24 @@ TEST_F(FlatFunctions, FailuresAreReportedOnceAndLeaveResultsAlone) {
         EXPECT_THAT(reports, testing::ElementsAre(expected));
     }
     EXPECT_THAT(out, testing::Each(7.0));
+}
+
+TEST_F(FlatFunctions, MemoryThatCantBeHadIsAFailure) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "the sanitizer needs the address space itself";
+#endif
+    rlimit before;
+    getrlimit(RLIMIT_AS, &before);
+    const rlimit narrow{rlim_t{4} << 30, before.rlim_max};
+    setrlimit(RLIMIT_AS, &narrow);
+    const std::vector<double> wave(1000, 0.1);
+    const std::vector<int> bits(4, 1);
+    double result[4];
+    // A grid of two thousand million points.
+    const int code = tracefold_resampleWaveform(1000, wave.data(), 4, bits.data(), 1.0, 2e6, 1, 4, result);
+    setrlimit(RLIMIT_AS, &before);
+    EXPECT_EQ(code, -5);
+    EXPECT_THAT(reports, testing::ElementsAre(Report{"tracefold_resampleWaveform", -5, "Memory Allocation Error"}));
 }
 
 TEST_F(FlatFunctions, MessagesAndHandler) {
