@@ -56,7 +56,7 @@ int32_t askTable(uint32_t session, const k7154::Table& table, const char* text, 
 } // namespace
 
 int32_t vmxt7154_init(const char* resource, uint16_t idQuery, uint16_t reset, uint32_t* session) {
-    return modules.open(session, std::string(resource), idQuery != 0, reset != 0);
+    return modules.open(session, resource, idQuery, reset);
 }
 int32_t vmxt7154_close(uint32_t session) { return modules.close(session); }
 int32_t vmxt7154_reset(uint32_t session) { return modules.call(session, &CVmxt7154::reset); }

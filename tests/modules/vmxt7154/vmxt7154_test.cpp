@@ -61,6 +61,7 @@ TEST_F(K7154, IdentifiesItselfAndNamesItsErrors) {
 
     uint32_t wrong = 0;
     EXPECT_EQ(vmxt7154_init("VXI0::5::INSTR", 1, 0, &wrong), code(0xBFFC0011));
+    EXPECT_LT(vmxt7154_init(nullptr, 1, 0, &wrong), 0);
     EXPECT_EQ(wrong, 0u);
     EXPECT_EQ(vmxt7154_trigPol(session + 1000, 1), kNoSession);
     EXPECT_EQ(vmxt7154_close(session + 1000), 0);
