@@ -54,8 +54,7 @@ CVmxt7167::CVmxt7167(const char* resource, std::uint16_t idQuery, std::uint16_t 
 
 void CVmxt7167::close() {
     CVmxt716x::close();
-    readChanInfo_.reset();
-    freeReadChanRegs();
+    freeReadChanRegs(); // other calls may still be running, so nothing else changes here
 }
 
 void CVmxt7167::reset() {
@@ -84,7 +83,7 @@ void CVmxt7167::reset() {
     // Patterns stay as the module has them until the definition is applied.
     byteLengVal_ = static_cast<std::int16_t>(query(k7167::byteLeng));
     prePattVal_ = prePattQ();
-    firstSyncPattVal_ = syncMark(kFirstSync, "in firstSyncPattQ()");
+    firstSyncPattVal_ = syncMark(kFirstSync);
 
     sendDefaults(k7167::kSectorsAtReset);
     userSyncPatt(0, 0, 0);

@@ -171,9 +171,9 @@ private:
     SelfTestReport selfTestReport(const char* text);
 
     std::vector<std::uint32_t> showPattern(Pattern pattern, std::int16_t dataSegment, std::size_t mostBits,
-                                           std::size_t& bits, const char* text);
+                                           std::size_t& bits, const char* text, const char* readText = nullptr);
     void sendPattern(std::uint32_t command, std::span<const std::uint32_t> bytes, const char* text);
-    std::vector<std::uint32_t> syncMark(Pattern pattern, const char* text);
+    std::vector<std::uint32_t> syncMark(Pattern pattern);
     void updateHeaderPatt(bool force);
 
     CSegList<RegisterEntry>::Segment registerSegment(std::int16_t setting, std::int16_t count,
@@ -190,7 +190,7 @@ private:
     std::vector<Number> readArea(std::uint32_t address, std::size_t count);
     void checkQuality(platform::Status status, const char* text);
     template <std::size_t Words, typename Take, typename... Numbers>
-    void fetchChunks(const char* text, std::size_t announced, Take take, Numbers... command);
+    void fetchChunks(const char* text, const char* readText, std::size_t announced, Take take, Numbers... command);
     std::size_t sectRefDataQ(std::int32_t segment, std::int32_t sector, std::int32_t* data);
 
     void updateFilePath();

@@ -13,14 +13,15 @@ constexpr std::size_t kMostSyncBytes = 16;
 
 } // namespace
 
-/// Lets the module show a pattern and gives its words, first bit at the top; `bits` gets the length.
+/// Lets the module show a pattern and gives its words, first bit at the top; `bits` gets the length. `readText` is for
+/// members that report a failure to read the words under another name.
 std::vector<std::uint32_t> CVmxt7167::showPattern(Pattern pattern, std::int16_t dataSegment, std::size_t mostBits,
-                                                  std::size_t& bits, const char* text) {
+                                                  std::size_t& bits, const char* text, const char* readText) {
     CDspExecParam list(dsp_);
     list.pushParam(std::uint16_t{pattern});
     if (pattern == kDataSegment) list.pushParam(dataSegment);
     check(list.exec(172), text);
-    return errors_.reporting(text, [&] {
+    return errors_.reporting(readText ? readText : text, [&] {
         bits = dsp_.dspPeek(kPattBitCoun);
         if (bits > mostBits) throw DriverError(k7167::kDataCorrupt);
         std::vector<std::uint32_t> words((bits + 31) / 32);
@@ -71,17 +72,19 @@ void CVmxt7167::firstSyncPatt(std::int16_t count, const std::uint32_t* bytes) {
 }
 
 /// A sync mark as bytes of the present length.
-std::vector<std::uint32_t> CVmxt7167::syncMark(Pattern pattern, const char* text) {
+std::vector<std::uint32_t> CVmxt7167::syncMark(Pattern pattern) {
+    const bool isFirst = pattern == kFirstSync;
     std::size_t bits = 0;
-    std::vector<std::uint32_t> words = showPattern(pattern, 0, kMostSyncBytes * byteLengVal_, bits, text);
+    std::vector<std::uint32_t> words =
+        showPattern(pattern, 0, kMostSyncBytes * byteLengVal_, bits, isFirst ? "in firstSyncPattQ()" : "in syncPattQ()",
+                    isFirst ? "in firstSyncPatQ()" : "in syncPatQ()");
     if (words.empty()) throw DriverError(driver_status::kOutOfRange);
     return regroupBits<std::uint32_t>(std::span<const std::uint32_t>(words), {32}, {byteLengVal_}, bits);
 }
 
 void CVmxt7167::syncMarkQ(Pattern pattern, std::int16_t* count, std::uint32_t* bytes) {
     *count = 0;
-    std::vector<std::uint32_t> mark =
-        syncMark(pattern, pattern == kFirstSync ? "in firstSyncPattQ()" : "in syncPattQ()");
+    std::vector<std::uint32_t> mark = syncMark(pattern);
     *count = static_cast<std::int16_t>(mark.size());
     std::copy(mark.begin(), mark.end(), bytes);
 }

@@ -130,14 +130,15 @@ std::int32_t CVmxt7167::fetchSectRawDataSizeQ(std::int32_t sector) {
 /// Fetches records of `Words` words, chunk by chunk until there are no more, and hands out each one with its number.
 /// More of them than announced are damaged data.
 template <std::size_t Words, typename Take, typename... Numbers>
-void CVmxt7167::fetchChunks(const char* text, std::size_t announced, Take take, Numbers... command) {
+void CVmxt7167::fetchChunks(const char* text, const char* readText, std::size_t announced, Take take,
+                            Numbers... command) {
     for (std::size_t done = 0;;) {
         exec(kFetch, text, command...);
         const std::size_t count = dsp_.dspPeek(kChunkCoun);
         if (count == 0) return;
         if (count > std::min<std::size_t>(announced - done, dsp_mailbox::kParameterWords / Words))
             errorReport(k7167::kDataCorrupt, text);
-        const auto words = errors_.reporting(text, [&] { return readArea<std::int32_t>(kXferBuf, count * Words); });
+        const auto words = errors_.reporting(readText, [&] { return readArea<std::int32_t>(kXferBuf, count * Words); });
         for (std::size_t i = 0; i < count; ++i)
             take(done++, &words[i * Words]);
     }
@@ -145,6 +146,7 @@ void CVmxt7167::fetchChunks(const char* text, std::size_t announced, Take take, 
 
 void CVmxt7167::fetchRawDataQ(std::int32_t* sectors, std::int32_t* positions, std::int32_t* read,
                               std::int32_t* written) {
+    constexpr char text[] = "in fetchRawDataQ()";
     const std::size_t announced = static_cast<std::size_t>(std::max(0, fetchRawDataSizeQ()));
     dsp_.dspPoke(kRawReadPos, 0);
     auto take = [&](std::size_t i, const std::int32_t* record) {
@@ -153,11 +155,12 @@ void CVmxt7167::fetchRawDataQ(std::int32_t* sectors, std::int32_t* positions, st
         read[i] = record[2];
         written[i] = record[3];
     };
-    fetchChunks<4>("in fetchRawDataQ()", announced, take, 7);
+    fetchChunks<4>(text, text, announced, take, 7);
 }
 
 void CVmxt7167::fetchSectRawDataQ(std::int32_t sector, std::int32_t* positions, std::int32_t* read,
                                   std::int32_t* written) {
+    constexpr char text[] = "in fetchSectRawDataQ()";
     const std::size_t announced = static_cast<std::size_t>(std::max(0, fetchSectRawDataSizeQ(sector)));
     dsp_.dspPoke(kRawReadPos, 0);
     dsp_.dspPoke(kFetchSectNo, toDspWord(sector));
@@ -166,7 +169,7 @@ void CVmxt7167::fetchSectRawDataQ(std::int32_t sector, std::int32_t* positions, 
         read[i] = record[1];
         written[i] = record[2];
     };
-    fetchChunks<3>("in fetchSectRawDataQ()", announced, take, 9);
+    fetchChunks<3>(text, text, announced, take, 9);
 }
 
 /// What a data segment writes to a sector, or what the last read expected there (segment -1). Gives the bytes.
@@ -175,7 +178,7 @@ std::size_t CVmxt7167::sectRefDataQ(std::int32_t segment, std::int32_t sector, s
     dsp_.dspPoke(kFetchSectNo, toDspWord(sector));
     dsp_.dspPoke(kRefReadPos, 0);
     auto take = [&](std::size_t i, const std::int32_t* byte) { data[i] = *byte; };
-    fetchChunks<1>("in sectRefDataQ()", bytes, take, 10, segment);
+    fetchChunks<1>("in sectRefDataQ()", "in fetchRefDataQ()", bytes, take, 10, segment);
     return bytes;
 }
 
@@ -209,6 +212,6 @@ void CVmxt7167::fetchSectReadDataQ(std::int32_t sector, std::int32_t* data) {
         if (position >= bytes) errorReport(k7167::kDataCorrupt, text);
         data[position] = record[1];
     };
-    fetchChunks<3>(text, announced, take, 9);
+    fetchChunks<3>(text, text, announced, take, 9);
     if (dsp_.dspPeek(kRawDataStat) == kRawOverflow) errorReport(k7167::kOverflow, text);
 }
