@@ -88,6 +88,7 @@ constexpr struct {
 } kSections[] = {
     {"bench", instrumentsOfTheBench},
     {"spinstand", tracksOfTheSpinstand},
+    {"readchannel", errorsBesideTheTrack},
 };
 
 int main(int count, char** names) try {

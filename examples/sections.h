@@ -2,4 +2,5 @@
 // when something fails.
 #pragma once
 
+void errorsBesideTheTrack();
 void tracksOfTheSpinstand();

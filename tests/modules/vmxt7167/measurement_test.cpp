@@ -272,8 +272,7 @@ TEST(K7167Sessions, OpenMeasureAbortAndCloseOnManyThreads) {
                 if (round % 2) vmxt7167_abor(session);
                 vmxt7167_close(session);
             });
-            std::int32_t sectors = 0;
-            vmxt7167_sectCoun_Q(session, &sectors);
+            vmxt7167_updateState(session);
             waiting.join();
             closing.join();
         }
