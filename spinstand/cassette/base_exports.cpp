@@ -10,7 +10,7 @@ using namespace cassette;
 
 namespace {
 
-platform::HandleTable<BaseSession> sessions;
+auto& sessions = *new platform::HandleTable<BaseSession>; // never destroyed, like those that use it
 
 constexpr std::size_t kNameSize = 256;
 

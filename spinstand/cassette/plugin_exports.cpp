@@ -8,7 +8,8 @@ using namespace cassette;
 
 namespace {
 
-platform::HandleTable<Plugin> plugins;
+// Never destroyed: what is open when the process ends uses libraries that may be gone by then.
+auto& plugins = *new platform::HandleTable<Plugin>;
 
 constexpr std::size_t kNameSize = 256;
 

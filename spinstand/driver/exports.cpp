@@ -14,11 +14,8 @@ using platform::Status;
 constexpr std::uint32_t kFirstSession = 0x78400001;
 constexpr std::int32_t kOnlyProperty = 100;
 
-/// Never destroyed: a session that nobody closed must not reach into plug-ins while the process ends.
-platform::HandleTable<CSsDriver>& sessions() {
-    static auto& table = *new platform::HandleTable<CSsDriver>(kFirstSession);
-    return table;
-}
+// Never destroyed: a session that is open when the process ends uses libraries that may be gone by then.
+auto& sessions = *new platform::HandleTable<CSsDriver>(kFirstSession);
 
 template <typename T>
 bool isMissing(const T&) {
@@ -45,7 +42,7 @@ void invoke(CSsDriver& driver, Operation operation, Arguments... arguments) {
 
 template <typename Operation, typename... Arguments>
 Status call(const char* function, std::uint32_t session, Operation operation, Arguments... arguments) {
-    std::shared_ptr<CSsDriver> driver = sessions().find(session);
+    std::shared_ptr<CSsDriver> driver = sessions.find(session);
     if (!driver) return spinstand::kInvalidId;
     return driver->run(function, [&] { invoke(*driver, operation, arguments...); });
 }
@@ -66,10 +63,10 @@ int32_t tkr7840_init(const char* resource, int16_t /*idQuery*/, int16_t reset, u
     if (!resource) return spinstand::kInvalidResourceName;
     try {
         auto driver = std::make_shared<CSsDriver>(resource, reset != 0);
-        const std::uint32_t handle = sessions().add(driver);
+        const std::uint32_t handle = sessions.add(driver);
         driver->setHandle(handle);
         if (const Status status = reset ? tkr7840_reset(handle) : 0) {
-            sessions().remove(handle);
+            sessions.remove(handle);
             return status;
         }
         *session = handle;
@@ -82,9 +79,9 @@ int32_t tkr7840_init(const char* resource, int16_t /*idQuery*/, int16_t reset, u
 }
 
 int32_t tkr7840_close(uint32_t session) {
-    if (std::shared_ptr<CSsDriver> driver = sessions().find(session)) {
+    if (std::shared_ptr<CSsDriver> driver = sessions.find(session)) {
         driver->close();
-        sessions().remove(session);
+        sessions.remove(session);
     }
     return 0;
 }

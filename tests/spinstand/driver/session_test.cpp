@@ -4,7 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <array>
-#include <thread>
+#include <cstdlib>
 
 namespace {
 
@@ -118,6 +118,12 @@ TEST_F(Session, OnlyAStageThatWasHomedGoesHomeAtTheEnd) {
     ASSERT_EQ(tkr7840_init(kLine, 0, 0, &session), 0);
     ASSERT_EQ(tkr7840_reset_nohoming(session), 0);
     EXPECT_EQ(movesAtClose(), 0u);
+}
+
+TEST_F(Session, AProcessMayEndWithoutAClose) {
+    openDriver();
+    ASSERT_EQ(tkr7840_hgaCassette(session, "K7846-88137"), 0);
+    EXPECT_EXIT(std::exit(0), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(Session, IdentifiesLibraryDriverAndFirmware) {
