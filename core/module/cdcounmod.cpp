@@ -18,8 +18,7 @@ constexpr ModuleDescription::StatusRow kStatuses[] = {
 constexpr ModuleDescription kModule = {
     .file = "..\\module\\cdcounmod",
     .index = ModuleIndex::dualCounter,
-    .functions = basicFunctions<dualCounFunctionSlots>,
-    .statuses = kStatuses,
+    .driver = {basicFunctions<dualCounFunctionSlots>, kStatuses},
 };
 
 constexpr std::int16_t kTriggerInput = 8;

@@ -26,8 +26,7 @@ constexpr ModuleDescription::FunctionText kTexts[] = {
 constexpr ModuleDescription kModule = {
     .file = "..\\module\\cdsomod",
     .index = ModuleIndex::oscilloscope,
-    .functions = basicFunctions<dsoFunctionSlots>,
-    .statuses = kStatuses,
+    .driver = {basicFunctions<dsoFunctionSlots>, kStatuses},
     .functionTexts = kTexts,
 };
 

@@ -18,8 +18,7 @@ constexpr ModuleDescription::StatusRow kStatuses[] = {
 constexpr ModuleDescription kModule = {
     .file = "..\\module\\cfmatmod",
     .index = ModuleIndex::filterMatrix,
-    .functions = basicFunctions<fMatFunctionSlots>,
-    .statuses = kStatuses,
+    .driver = {basicFunctions<fMatFunctionSlots>, kStatuses},
 };
 
 constexpr int kFilters = 4;

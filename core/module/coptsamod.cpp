@@ -24,8 +24,7 @@ constexpr ModuleDescription::FunctionText kTexts[] = {
 constexpr ModuleDescription kModule = {
     .file = "..\\module\\coptsamod",
     .index = ModuleIndex::optSpectrumAnalyser,
-    .functions = basicFunctions<optSaFunctionSlots>,
-    .statuses = kStatuses,
+    .driver = {basicFunctions<optSaFunctionSlots>, kStatuses},
     .functionTexts = kTexts,
 };
 

@@ -31,8 +31,7 @@ constexpr ModuleDescription::FunctionText kTexts[] = {
 constexpr ModuleDescription kModule = {
     .file = "..\\module\\cparammod",
     .index = ModuleIndex::parametric,
-    .functions = basicFunctions<paramFunctionSlots>,
-    .statuses = kStatuses,
+    .driver = {basicFunctions<paramFunctionSlots>, kStatuses},
     .functionTexts = kTexts,
 };
 

@@ -53,8 +53,7 @@ constexpr ModuleDescription::FunctionText kTexts[] = {
 constexpr ModuleDescription kModule = {
     .file = "..\\module\\csamod",
     .index = ModuleIndex::spectrumAnalyser,
-    .functions = basicFunctions<saFunctionSlots>,
-    .statuses = kStatuses,
+    .driver = {basicFunctions<saFunctionSlots>, kStatuses},
     .functionTexts = kTexts,
 };
 

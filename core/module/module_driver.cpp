@@ -31,7 +31,7 @@ void ModuleDriver::init(RsrcType& record, int count, const char* revision, Where
     revisions(driver, instrument, where);
     if (std::string_view(driver).substr(0, count) != std::string_view(revision).substr(0, count)) {
         record.status = tkr7300_ERROR_REVISION;
-        raise(tkr7300_ERROR_REVISION, "DLL", where);
+        raise(tkr7300_ERROR_REVISION, {"DLL", where.location});
     }
 }
 
@@ -95,9 +95,9 @@ std::int16_t ModuleDriver::trigPort(ModuleTrigLineType line, BncPort bnc, Where 
 
 std::int32_t ModuleDriver::convStatus(std::int32_t status) const {
     if (status == 0) return 0;
-    auto row =
-        std::ranges::find(module_->statuses, static_cast<std::uint32_t>(status), &ModuleDescription::StatusRow::driver);
-    return row != module_->statuses.end() ? row->core : convDrvStatus(status, module_->index);
+    std::span statuses = family().statuses;
+    auto row = std::ranges::find(statuses, static_cast<std::uint32_t>(status), &ModuleDescription::StatusRow::driver);
+    return row != statuses.end() ? row->core : convDrvStatus(status, module_->index);
 }
 
 std::int32_t ModuleDriver::check(std::int32_t status, Where where) const {
@@ -106,10 +106,11 @@ std::int32_t ModuleDriver::check(std::int32_t status, Where where) const {
     return converted;
 }
 
-void ModuleDriver::raise(std::int32_t code, const char* description, Where where) const {
-    std::string name(memberName(where));
+void ModuleDriver::raise(std::int32_t code, Where where) const {
+    std::string name(memberName(where.location));
     std::string text = name + " ()";
     for (const auto& special : module_->functionTexts)
         if (name.ends_with("::" + std::string(special.function))) text = special.text;
-    throw CTestErrorInfo(code, description, module_->file, text.c_str(), static_cast<std::int32_t>(where.line()));
+    throw CTestErrorInfo(code, where.description, module_->file, text.c_str(),
+                         static_cast<std::int32_t>(where.location.line()));
 }

@@ -44,6 +44,10 @@ struct ModuleDescription {
         std::uint32_t driver;
         std::int32_t core;
     };
+    struct Family {
+        BasicFunctions (*functions)() = nullptr;
+        std::span<const StatusRow> statuses; // all others follow convDrvStatus()
+    };
     struct FunctionText {
         std::string_view function;
         const char* text;
@@ -51,12 +55,11 @@ struct ModuleDescription {
 
     const char* file; // as errors name it
     ModuleIndex index;
-    BasicFunctions (*functions)();
-    std::span<const StatusRow> statuses;              // all others follow convDrvStatus()
+    Family driver;
     std::span<const FunctionText> functionTexts = {}; // where errors don't say "Class::function ()"
-    // Modules of some revision letters may need an older driver with functions of its own.
+    // Modules of some revision letters may need an older driver.
     std::string_view olderRevisions = {};
-    BasicFunctions (*olderFunctions)() = nullptr;
+    Family olderDriver = {};
 };
 
 /// Drivers number the two polarities the other way round.
@@ -69,7 +72,14 @@ class TKR7300CORE_API ModuleDriver {
     using Answer = std::remove_pointer_t<std::tuple_element_t<sizeof...(Parameters) - 1, std::tuple<Parameters...>>>;
 
 public:
-    using Where = std::source_location; // of the function that errors name
+    /// What errors say beside their code: the function that the call stands in, and seldom a description. Give the
+    /// description alone; the location comes by itself.
+    struct Where {
+        Where(const char* description = "", std::source_location location = std::source_location::current())
+            : description(description), location(location) {}
+        const char* description;
+        std::source_location location;
+    };
 
     explicit ModuleDriver(const ModuleDescription& module) : module_(&module) {}
 
@@ -78,22 +88,22 @@ public:
 
     /// Opens the driver, whose revision must begin with the first `count` characters of `revision`. The session
     /// stays open when a later step fails.
-    void init(RsrcType& record, int count, const char* revision, Where where = Where::current());
-    void reset(RsrcType& record, Where where = Where::current());
+    void init(RsrcType& record, int count, const char* revision, Where where = {});
+    void reset(RsrcType& record, Where where = {});
     /// The module counts as absent afterwards, also when the driver reports a failure.
-    void close(RsrcType& record, Where where = Where::current());
-    void selfTest(RsrcType& record, Where where = Where::current());
+    void close(RsrcType& record, Where where = {});
+    void selfTest(RsrcType& record, Where where = {});
     /// Two texts of at most 256 characters.
-    void revisions(char* driver, char* instrument, Where where = Where::current()) const;
+    void revisions(char* driver, char* instrument, Where where = {}) const;
 
     /// Reads hardware revision, firmware revision and serial number of the instrument into its record.
     using Identify = std::int32_t (*)(std::uint32_t session, char* hardwareRevision, char* driverRevision,
                                       char* firmwareRevision, char* serialNumber);
-    void identify(RsrcType& record, Identify function, Where where = Where::current());
+    void identify(RsrcType& record, Identify function, Where where = {});
 
     /// `call(function)(arguments...)` gives the status; 0 on an absent module.
     template <typename Function>
-    [[nodiscard]] auto call(Function function, Where where = Where::current()) const {
+    [[nodiscard]] auto call(Function function, Where where = {}) const {
         return [=, this](auto... arguments) {
             return present() && function ? check(function(session_, arguments...), where) : 0;
         };
@@ -103,7 +113,7 @@ public:
     /// module it gives `absent`.
     template <typename... Parameters>
     [[nodiscard]] auto query(std::int32_t (*function)(std::uint32_t, Parameters...), Answer<Parameters...> absent = {},
-                             Where where = Where::current()) const {
+                             Where where = {}) const {
         return [=, this](auto... arguments) {
             Answer<Parameters...> answer = absent;
             call(function, where)(arguments..., &answer);
@@ -125,7 +135,7 @@ public:
     template <typename T>
     [[nodiscard]] std::pair<T, T> queryRange(std::int32_t (*function)(std::uint32_t, T*, T*),
                                              std::pair<std::type_identity_t<T>, std::type_identity_t<T>> absent,
-                                             Where where = Where::current()) const {
+                                             Where where = {}) const {
         call(function, where)(&absent.first, &absent.second);
         return absent;
     }
@@ -134,7 +144,7 @@ public:
     /// A failure sends `deviceClear`, if there is one, before it is looked at.
     using Command = std::int32_t (*)(std::uint32_t session);
     template <typename Function>
-    [[nodiscard]] auto fetch(Function function, Command deviceClear = nullptr, Where where = Where::current()) const {
+    [[nodiscard]] auto fetch(Function function, Command deviceClear = nullptr, Where where = {}) const {
         return [=, this](auto... arguments) {
             if (!present()) raise(tkr7300_ERROR_DATA_CORRUPT, where);
             std::int32_t status = function(session_, arguments...);
@@ -146,7 +156,7 @@ public:
     /// Fetches one status for each measurement point and makes them statuses of the core.
     using Statuses = std::int32_t (*)(std::uint32_t session, std::int16_t* points, std::int32_t* statuses);
     std::int32_t fetchStatuses(Statuses function, std::int32_t* statuses, Command deviceClear = nullptr,
-                               Where where = Where::current()) const;
+                               Where where = {}) const;
 
     // For modules with two driver families: `call(choose(older.function, newer.function))(arguments...)`. What a
     // family lacks is `nothing` to do, or `unsupported` and throws.
@@ -157,33 +167,33 @@ public:
         return isOlder() ? older : newer;
     }
     template <typename Function>
-    Function choose(Lacks lacks, Function newer, Where where = Where::current()) const {
+    Function choose(Lacks lacks, Function newer, Where where = {}) const {
         return isOlder() ? lacking<Function>(lacks, where) : newer;
     }
     template <typename Function>
-    Function choose(Function older, Lacks lacks, Where where = Where::current()) const {
+    Function choose(Function older, Lacks lacks, Where where = {}) const {
         return isOlder() ? older : lacking<Function>(lacks, where);
     }
 
     /// The number that drivers give a trigger line: 0 to 7 as they are, and 8 for both BNC lines where a module has
     /// that port.
     enum class BncPort { no, yes };
-    std::int16_t trigPort(ModuleTrigLineType line, BncPort bnc, Where where = Where::current()) const;
+    std::int16_t trigPort(ModuleTrigLineType line, BncPort bnc, Where where = {}) const;
 
     /// Throws unless a value is one that the module knows; an absent module takes any.
-    void require(bool valid, Where where = Where::current()) const {
+    void require(bool valid, Where where = {}) const {
         if (present() && !valid) raise(tkr7300_ERROR_INV_PARAMETER, where);
     }
 
     /// The driver's status as one of the core. A second conversion changes nothing.
     std::int32_t convStatus(std::int32_t status) const;
     /// Converts a status and throws it unless the operation can go on.
-    std::int32_t check(std::int32_t status, Where where = Where::current()) const;
-    [[noreturn]] void raise(std::int32_t code, Where where = Where::current()) const { raise(code, "", where); }
-    [[noreturn]] void raise(std::int32_t code, const char* description, Where where = Where::current()) const;
+    std::int32_t check(std::int32_t status, Where where = {}) const;
+    [[noreturn]] void raise(std::int32_t code, Where where = {}) const;
 
 private:
-    BasicFunctions basics() const { return isOlder() ? module_->olderFunctions() : module_->functions(); }
+    const ModuleDescription::Family& family() const { return isOlder() ? module_->olderDriver : module_->driver; }
+    BasicFunctions basics() const { return family().functions(); }
 
     /// As check(), and the record keeps the status.
     void finish(RsrcType& record, std::int32_t status, Where where) const;

@@ -35,7 +35,7 @@ class Segment {
 public:
     /// `shared` is the module's default segment of this kind, 0 before its first use.
     Segment(const ModuleDriver& driver, const Functions& functions, CTestSegId<T>& id, std::uint32_t& shared,
-            ModuleDriver::Where where = ModuleDriver::Where::current())
+            ModuleDriver::Where where = {})
         : driver_(driver), functions_(functions), id_(id), shared_(shared), where_(where) {}
 
     /// Gives the segment `count` values of each list that its identifier has; without values it takes the shared

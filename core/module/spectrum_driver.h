@@ -63,7 +63,7 @@ public:
     /// What was started last, and thus can be fetched.
     enum class Measurement { level, spectrum, none };
     Measurement measurement() const { return measurement_; }
-    void requireMeasurement(Measurement measurement, Where where = Where::current()) const {
+    void requireMeasurement(Measurement measurement, Where where = {}) const {
         if (!present() || measurement_ != measurement) raise(tkr7300_ERROR_DATA_CORRUPT, where);
     }
     /// Of the last start; 0 after a spectrum.
@@ -72,16 +72,16 @@ public:
     /// Starts what the sequence asks for. A sweep time of 0 leaves it to the analyser; none is for one that can't
     /// be told.
     void start(const CTestSeqId& sequence, const Functions& functions, std::optional<double> sweepTime = {},
-               Where where = Where::current());
+               Where where = {});
     /// A spectrum outside of a sequence. What can be fetched stays as it is.
-    void startSpectrum(const Functions& functions, Where where = Where::current());
+    void startSpectrum(const Functions& functions, Where where = {});
     /// The longest time that the last start may take, in milliseconds.
     std::int32_t timeOut(double sweepTime) const;
 
     /// Sends a time unless the analyser has it already.
     using SetTime = std::int32_t (*)(std::uint32_t session, double seconds);
-    void setDelay(SetTime function, double seconds, Where where = Where::current());
-    void setAperture(SetTime function, double seconds, Where where = Where::current());
+    void setDelay(SetTime function, double seconds, Where where = {});
+    void setAperture(SetTime function, double seconds, Where where = {});
     /// After a reset the analyser has nothing that was sent or started before.
     void forget();
 

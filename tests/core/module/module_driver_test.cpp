@@ -20,20 +20,20 @@ constexpr ModuleDescription::StatusRow kStatuses[] = {
     {0xBFFC0D32, tkr7300_ERROR_HARD},
     {0x3FFC0D37, tkr7300_WARNING_MEAS_OVER},
 };
+constexpr ModuleDescription::StatusRow kOlderStatuses[] = {{0xBFFC0D32, tkr7300_ERROR_RESET}};
 constexpr ModuleDescription::FunctionText kTexts[] = {{"setLine", "CGauge::setLine()"}};
 constexpr ModuleDescription kModule = {
     .file = "..\\module\\cgauge",
     .index = ModuleIndex::oscilloscope,
-    .functions = basicFunctions<fMatFunctionSlots>,
-    .statuses = kStatuses,
+    .driver = {basicFunctions<fMatFunctionSlots>, kStatuses},
     .functionTexts = kTexts,
     .olderRevisions = "AB",
-    .olderFunctions = basicFunctions<paramFunctionSlots>,
+    .olderDriver = {basicFunctions<paramFunctionSlots>, kOlderStatuses},
 };
 
 class CGauge {
 public:
-    std::int32_t setGain(std::int16_t gain) { return driver.call(newer.gain)(gain); }
+    std::int32_t setGain(std::int16_t gain) { return driver.call(newer.gain, "gain")(gain); }
     double qryGain() const { return driver.query(newer.outpGainVal_Q, 7.5)(3); }
     // Only the older driver has these.
     void setLine(std::int16_t line) {
@@ -106,7 +106,7 @@ TEST_F(ModuleDriverTest, ErrorsNameTheClassAndTheFunction) {
     CTestErrorInfo error = errorOf([&] { gauge.setGain(1); });
     EXPECT_STREQ(error.qryFunc(), "CGauge::setGain ()");
     EXPECT_STREQ(error.qryFile(), "..\\module\\cgauge");
-    EXPECT_STREQ(error.qryDesc(), "");
+    EXPECT_STREQ(error.qryDesc(), "gain");
     EXPECT_GT(error.qryLine(), 0);
     EXPECT_STREQ(errorOf([&] { gauge.setLine(1); }).qryFunc(), "CGauge::setLine()"); // a text of its own
 }
@@ -190,7 +190,7 @@ TEST_F(ModuleDriverTest, TheRevisionChoosesTheDriverFamily) {
     paramFunctionSlots.reset = [](std::uint32_t) { return platform::status(0xBFFC0D32); };
     gauge.driver.reset(record);
     open('A');
-    EXPECT_EQ(errorOf([&] { gauge.driver.reset(record); }).qryCode(), tkr7300_ERROR_HARD);
+    EXPECT_EQ(errorOf([&] { gauge.driver.reset(record); }).qryCode(), tkr7300_ERROR_RESET);
 }
 
 } // namespace

@@ -106,7 +106,10 @@ TEST_F(SegmentTest, RefusesMoreValuesThanAnyDriverCounts) {
 
 TEST_F(SegmentTest, ServesIdentifiersWithSeveralListsAndDriversThatWantMore) {
     constexpr ModuleDescription kModule = {
-        .file = "", .index = ModuleIndex::parametric, .functions = basicFunctions<paramFunctionSlots>, .statuses = {}};
+        .file = "",
+        .index = ModuleIndex::parametric,
+        .driver = {basicFunctions<paramFunctionSlots>, {}},
+    };
     ModuleDriver driver(kModule);
     driver.init(record, 0, "");
 
