@@ -16,7 +16,7 @@ namespace tracefold {
 namespace {
 
 /// Number of grid points over `length`. More than an int can count means that the rates make no sense.
-std::size_t gridPoints(double length, double interval) {
+std::size_t checkedGridPoints(double length, double interval) {
     const double count = std::floor(length / interval) + 1.0;
     require(count <= std::numeric_limits<std::int32_t>::max(), kInvalidRange, "invalid bit rate.");
     const auto points = static_cast<std::size_t>(count);
@@ -38,7 +38,7 @@ UniformWave toBits(UniformWave wave, double bitRate, double interval, double min
     wave.step *= bitRate;
     const double length = wave.x(wave.size() - 1);
     requireLength(length, minLength);
-    gridPoints(length, interval);
+    checkedGridPoints(length, interval);
     return resample(wave, 0.0, interval);
 }
 
@@ -50,7 +50,8 @@ UniformWave toBits(const cm_wave<double, double>& wave, double bitRate, double i
         x = bitRate * (x - first);
     const cm_wave<double, double> knots(bits, wave.getY());
     const cm_vector<double> y2 = fitCspline(knots);
-    return {0.0, interval, cspline(knots, y2, linspace(0.0, gridPoints(bits.back(), interval), interval)).getY()};
+    return {0.0, interval,
+            cspline(knots, y2, linspace(0.0, checkedGridPoints(bits.back(), interval), interval)).getY()};
 }
 
 /// Starts of pattern periods in the record: x the number of the period, y its position in bits.
@@ -155,7 +156,7 @@ UniformWave resampleOnClock(Wave wave, const cm_vector<int>& writeData, double b
     if (shift < 0.0) shift += 1.0;
     record.start = -shift;
     record.step = h * ratio;
-    gridPoints(record.x(record.size() - 1), h);
+    checkedGridPoints(record.x(record.size() - 1), h);
     clockRatio = ratio;
     return resample(record, shift, h);
 }
