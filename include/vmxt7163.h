@@ -173,9 +173,10 @@ int32_t vmxt7163_calSkewDelSweRang(uint32_t session, double first, double second
 int32_t vmxt7163_calSkewDelSweRang_Q(uint32_t session, double* first, double* second);
 int32_t vmxt7163_calSkewInt(uint32_t session, int32_t interval);
 int32_t vmxt7163_calSkewInt_Q(uint32_t session, int32_t* interval);
-/* Fills values[firstIndex] to values[lastIndex]; none when the first index is negative. */
+/* Fills values[firstIndex] to values[lastIndex], of 2048; none when the first index is negative. */
 int32_t vmxt7163_calSkewRes_Q(uint32_t session, int16_t* state, int32_t* firstResult, int32_t* secondResult,
                               int32_t* firstIndex, int32_t* lastIndex, uint32_t* values);
+/* Fills `count` entries of each array, at most 2048. */
 int32_t vmxt7163_calSkewList_Q(uint32_t session, int32_t* state, int32_t* count, double* delays, int32_t* firstValues,
                                int32_t* secondValues);
 

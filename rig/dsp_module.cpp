@@ -40,6 +40,11 @@ void DspModule::shutDown() {
     if (worker_.joinable()) worker_.join();
 }
 
+void DspModule::refuseWith(std::int16_t code) {
+    std::lock_guard lock(mutex_);
+    codes_.refused = code;
+}
+
 void DspModule::boot() {
     stopMeasuring();
     isHanging_ = false;

@@ -61,6 +61,9 @@ public:
     ViStatus moveIn(ViUInt16 space, ViBusAddress offset, std::span<std::uint32_t> values) override;
     ViStatus moveOut(ViUInt16 space, ViBusAddress offset, std::span<const std::uint32_t> values) override;
 
+    /// Commands that are told to fail with Fault::refuse get this return code from now on.
+    void refuseWith(std::int16_t code);
+
 protected:
     /// What the module's processor answers by itself.
     struct ReturnCodes {
@@ -98,7 +101,7 @@ private:
     void work(std::stop_token stop);
     std::uint32_t* memoryAt(ViUInt16 space, ViBusAddress offset, std::size_t count);
 
-    const ReturnCodes codes_;
+    ReturnCodes codes_;
     std::vector<std::uint32_t> memory_;
     bool isHanging_ = false; // a command that never ends by itself
     Piece next_;             // set while measuring

@@ -2,6 +2,7 @@
 
 #include "modules/common/dsp_mailbox.h"
 #include "modules/common/module_registers.h"
+#include "modules/common/win32_reg.h"
 #include "platform/visa/maker.h"
 
 #include <cstdio>
@@ -14,6 +15,8 @@ CTkr715x::CTkr715x(std::uint16_t modelCode, const std::string& resource, bool id
                     visa_.viGetAttribute(VI_ATTR_MODEL_CODE) != modelCode))
         throw DriverError(driver_status::kWrongModule);
 }
+
+std::string CTkr715x::driverRevision() const { return kDriverRevision; }
 
 std::string CTkr715x::hardware_rev_Q() const {
     return {static_cast<char>('A' + (visa_.viIn16(VI_A16_SPACE, kRevision) >> 8 & 0x0F))};
@@ -48,4 +51,13 @@ CVmxt716x::CVmxt716x(std::uint16_t modelCode, const std::string& resource, bool 
 void CVmxt716x::close() {
     trigger_.close();
     event_.reset();
+}
+
+void CVmxt716x::start(const char* text, std::function<platform::Status()> routine) {
+    trigger_.setSeq(std::move(routine));
+    try {
+        check(trigger_.initImm(), text);
+    } catch (const CTrigSys::xInitIgnored&) {
+        errorReport(driver_status::kStartIgnored, text);
+    }
 }

@@ -9,6 +9,7 @@
 #include "modules/common/visa_session.h"
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -21,6 +22,7 @@ public:
 
     std::uint32_t session() const { return visa_.getVi(); }
 
+    std::string driverRevision() const;
     std::string hardware_rev_Q() const; // "C"
     std::string board_rev_Q() const;    // "C.00"
     std::string serial_Q() const;
@@ -36,6 +38,9 @@ protected:
     [[noreturn]] void errorReport(platform::Status status, std::string text) {
         errors_.errorReport(status, std::move(text));
     }
+    void check(platform::Status status, const std::string& text) {
+        if (status != 0) errorReport(status, text);
+    }
 
     const CVisa visa_;
     CErrorSys errors_;
@@ -50,6 +55,8 @@ public:
     /// The session closes: ends the waits of other threads; no measurement starts any more.
     void close();
 
+    std::string firmwareRevision() { return dsp_.dspFWInfo(); }
+
     void wai() { trigger_.wai(); }
     void abor() { trigger_.abor(); }
 
@@ -58,6 +65,9 @@ public:
 
 protected:
     ~CVmxt716x() = default;
+
+    /// Starts a measurement with `routine`; a failure is reported with `text`.
+    void start(const char* text, std::function<platform::Status()> routine);
 
     CDspCore dsp_;
     CTrigSys trigger_; // the driver sets its start; an abort and the end of a measurement are set up

@@ -3,18 +3,23 @@
 #pragma once
 
 #include "modules/common/driver_error.h"
+#include "platform/text.h"
 
 #include <cstdint>
 #include <functional>
+#include <initializer_list>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <new>
+#include <string>
 #include <utility>
 
 template <typename Object>
 class ObjectRegistry {
 public:
+    static constexpr std::size_t kTextSize = 256;
+
     /// The driver's statuses for a session that is not open, and for a lack of memory unless VISA's will do.
     explicit ObjectRegistry(std::uint32_t invalidSession, std::uint32_t noMemory = 0xBFFF003C)
         : invalidSession_(platform::status(invalidSession)), noMemory_(platform::status(noMemory)) {}
@@ -61,6 +66,23 @@ public:
     template <typename Result, typename Member, typename... Arguments>
     platform::Status ask(std::uint32_t session, Result* result, Member member, Arguments... arguments) {
         return statusOf([&] { *result = static_cast<Result>(std::invoke(member, *object(session), arguments...)); });
+    }
+
+    /// Writes what the functions of the object say into buffers of `kTextSize` characters.
+    using TextOf = std::function<std::string(Object&)>;
+    platform::Status texts(std::uint32_t session, std::initializer_list<std::pair<char*, TextOf>> all) {
+        return call(session, [&](Object& object) {
+            for (const auto& [buffer, text] : all)
+                platform::copyText(buffer, kTextSize, text(object));
+        });
+    }
+    /// Takes one error out of the object's queue.
+    platform::Status error_query(std::uint32_t session, std::int32_t* code, char* text) {
+        return call(session, [=](Object& object) {
+            const auto error = object.error_query();
+            *code = error.code;
+            platform::copyText(text, kTextSize, error.text);
+        });
     }
 
 private:

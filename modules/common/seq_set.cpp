@@ -1,11 +1,27 @@
 #include "modules/common/seq_set.h"
 
+#include <algorithm>
 #include <atomic>
 
 std::uint32_t nextSeqSegHandle() {
     static std::atomic<std::uint32_t> last{0};
     std::uint32_t handle = ++last;
     return handle != 0 ? handle : ++last;
+}
+
+Sequence Sequence::from(std::int16_t steps, const std::int16_t* counts,
+                        std::span<const std::uint32_t* const> segments) {
+    Sequence sequence{.counts = {counts, counts + steps}, .segments = {}};
+    for (const std::uint32_t* handles : segments)
+        sequence.segments.emplace_back(handles, handles + steps);
+    return sequence;
+}
+
+void Sequence::copyTo(std::int16_t* steps, std::int16_t* points, std::span<std::uint32_t* const> handles) const {
+    *steps = static_cast<std::int16_t>(counts.size());
+    std::copy(counts.begin(), counts.end(), points);
+    for (std::size_t kind = 0; kind < handles.size(); ++kind)
+        std::copy(segments[kind].begin(), segments[kind].end(), handles[kind]);
 }
 
 bool CSeqSet::stepsFit(std::int64_t steps) const {

@@ -12,6 +12,11 @@
 struct Sequence {
     std::vector<std::int32_t> counts;                 // points of each step
     std::vector<std::vector<std::uint32_t>> segments; // segments[kind][step], the kinds in the order of the lists
+
+    // The arrays of a driver's callers have an entry for each step, and `segments` one array for each kind.
+    static Sequence from(std::int16_t steps, const std::int16_t* counts,
+                         std::span<const std::uint32_t* const> segments);
+    void copyTo(std::int16_t* steps, std::int16_t* counts, std::span<std::uint32_t* const> segments) const;
 };
 
 /// How the sequences of a driver reach its module. A refusal is thrown as CSeqSegErr.

@@ -16,9 +16,10 @@ void CTrigSys::settle(std::unique_lock<std::mutex>& lock, State state) {
     changed_.notify_all();
 }
 
-Status CTrigSys::initImm() {
+/// A repeat is unwanted once continuous initiation is off.
+Status CTrigSys::begin(bool isRepeat) {
     std::unique_lock lock(mutex_);
-    if (state_ != State::idle || closed_) throw xInitIgnored();
+    if (state_ != State::idle || closed_ || (isRepeat && !continuous_)) throw xInitIgnored();
     state_ = State::starting;
     aborted_ = false;
     ++run_;
@@ -93,7 +94,7 @@ bool CTrigSys::initCont_Q() const {
 /// A start for continuous initiation; a measurement that runs already will do.
 Status CTrigSys::repeat() {
     try {
-        return initImm();
+        return begin(true);
     } catch (const xInitIgnored&) {
         return 0;
     } catch (const DriverError& error) {

@@ -23,7 +23,7 @@ public:
     void setMeasuring(std::function<bool()> measuring) { measuring_ = std::move(measuring); }
 
     /// Starts a measurement; gives the start's status, 0 when it runs.
-    platform::Status initImm();
+    platform::Status initImm() { return begin(false); }
     /// Aborts the module, whether a measurement is known or not, and ends the waits.
     void abor();
     /// Returns when the running measurement has ended or was aborted, at once when there is none.
@@ -44,6 +44,7 @@ public:
 private:
     enum class State { idle, starting, running };
 
+    platform::Status begin(bool isRepeat);
     platform::Status repeat();
     void settle(std::unique_lock<std::mutex>& lock, State state);
 

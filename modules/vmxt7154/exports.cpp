@@ -2,9 +2,7 @@
 #include "vmxt7154.h"
 
 #include "modules/common/object_registry.h"
-#include "modules/common/win32_reg.h"
 #include "modules/vmxt7154/counter.h"
-#include "platform/text.h"
 
 #include <tuple>
 
@@ -12,9 +10,9 @@ using k7154::Row;
 
 namespace {
 
-constexpr std::size_t kTextSize = 256;
-
 ObjectRegistry<CVmxt7154> modules(0xBFFF000E);
+
+std::string firmwareRevisionOf(CVmxt7154&) { return "Not Available"; }
 
 /// A query with two results.
 template <typename Result, typename Pair>
@@ -24,10 +22,6 @@ int32_t askPair(uint32_t session, Result* first, Result* second, Pair (CVmxt7154
 template <typename Result, typename Pair>
 int32_t askPair(uint32_t session, Result* first, Result* second, Pair (CVmxt7154::*member)() const) {
     return modules.call(session, [=](CVmxt7154& module) { std::tie(*first, *second) = (module.*member)(); });
-}
-
-int32_t askText(uint32_t session, char* text, std::string (CVmxt7154::*member)() const) {
-    return modules.call(session, [=](CVmxt7154& module) { platform::copyText(text, kTextSize, (module.*member)()); });
 }
 
 /// Takes over `count` rows; `row` makes each of them.
@@ -63,21 +57,16 @@ int32_t vmxt7154_reset(uint32_t session) { return modules.call(session, &CVmxt71
 
 int32_t vmxt7154_self_test(uint32_t session, int16_t* result, char* message) {
     *result = 0;
-    platform::copyText(message, kTextSize, "");
+    platform::copyText(message, modules.kTextSize, "");
     return modules.call(session, [](CVmxt7154&) {}); // the module has no self test
 }
 
 int32_t vmxt7154_error_query(uint32_t session, int32_t* code, char* message) {
-    return modules.call(session, [=](CVmxt7154& module) {
-        CErrorInfo error = module.error_query();
-        *code = error.code;
-        platform::copyText(message, kTextSize, error.text);
-    });
+    return modules.error_query(session, code, message);
 }
 
 int32_t vmxt7154_error_message(uint32_t session, int32_t status, char* message) {
-    return modules.call(
-        session, [=](CVmxt7154& module) { platform::copyText(message, kTextSize, module.error_message(status)); });
+    return modules.texts(session, {{message, [=](CVmxt7154& module) { return module.error_message(status); }}});
 }
 
 int32_t vmxt7154_set_error_callback(uint32_t session, vmxt7154_ErrorCallback callback, void* userData) {
@@ -85,21 +74,20 @@ int32_t vmxt7154_set_error_callback(uint32_t session, vmxt7154_ErrorCallback cal
 }
 
 int32_t vmxt7154_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision) {
-    return modules.call(session, [=](CVmxt7154&) {
-        platform::copyText(driverRevision, kTextSize, kDriverRevision);
-        platform::copyText(firmwareRevision, kTextSize, "Not Available");
-    });
+    return modules.texts(session,
+                         {{driverRevision, &CVmxt7154::driverRevision}, {firmwareRevision, firmwareRevisionOf}});
 }
 
 int32_t vmxt7154_idn_Q(uint32_t session, char* hardwareRevision, char* driverRevision, char* firmwareRevision,
                        char* serialNumber) {
-    int32_t status = vmxt7154_revision_query(session, driverRevision, firmwareRevision);
-    if (status == 0) status = askText(session, hardwareRevision, &CVmxt7154::hardware_rev_Q);
-    return status == 0 ? askText(session, serialNumber, &CVmxt7154::serial_Q) : status;
+    return modules.texts(session, {{driverRevision, &CVmxt7154::driverRevision},
+                                   {firmwareRevision, firmwareRevisionOf},
+                                   {hardwareRevision, &CVmxt7154::hardware_rev_Q},
+                                   {serialNumber, &CVmxt7154::serial_Q}});
 }
 
 int32_t vmxt7154_board_rev_Q(uint32_t session, char* boardRevision) {
-    return askText(session, boardRevision, &CVmxt7154::board_rev_Q);
+    return modules.texts(session, {{boardRevision, &CVmxt7154::board_rev_Q}});
 }
 
 int32_t vmxt7154_wai(uint32_t session) { return modules.call(session, &CVmxt7154::wai); }

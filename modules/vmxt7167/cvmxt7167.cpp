@@ -27,21 +27,26 @@ std::vector<std::uint32_t> registerWords(const CSegList<CVmxt7167::RegisterEntry
     return words;
 }
 
+SegmentTexts textsOf(const std::string& kind) {
+    auto in = [&](const char* operation) { return "in " + kind + operation + "()"; };
+    return {.define = in("Def"), .redefine = in("Redef"), .query = in("Q"), .remove = in("Del")};
+}
+
 bool anyEntry(const CVmxt7167::RegisterEntry&) { return true; }
 
 } // namespace
 
 CVmxt7167::CVmxt7167(const char* resource, std::uint16_t idQuery, std::uint16_t reset)
     : CVmxt716x(kModelCode, resource, idQuery != 0, CErrorSys::Order::oldestFirst, k7167::kReturnCodes),
-      operSegList("seqSegOper", errors_,
+      operSegList(textsOf("seqSegOper"), errors_,
                   {.type = 1, .allowed = within<std::int16_t>(1, 4), .encode = asWords<std::int16_t>}, store_),
-      dataSegList("seqSegDataSeg", errors_,
+      dataSegList(textsOf("seqSegDataSeg"), errors_,
                   {.type = 2, .allowed = within<std::int16_t>(0, 3), .encode = asWords<std::int16_t>}, store_),
-      readChanRegSegList("seqSegReadChanReg", errors_, {.type = 3, .allowed = anyEntry, .encode = registerWords},
-                         store_),
-      extWritGateDelSegList("seqSegExtWritGateDel", errors_,
+      readChanRegSegList(textsOf("seqSegReadChanReg"), errors_,
+                         {.type = 3, .allowed = anyEntry, .encode = registerWords}, store_),
+      extWritGateDelSegList(textsOf("seqSegExtWritGateDel"), errors_,
                             {.type = 4, .allowed = within(1.25e-7, 0.025), .encode = asWords<double>}, store_),
-      extWritGateAperSegList("seqSegExtWritGateAper", errors_,
+      extWritGateAperSegList(textsOf("seqSegExtWritGateAper"), errors_,
                              {.type = 5, .allowed = within(1e-6, 0.025), .encode = asWords<double>}, store_),
       seqSet_({.sequences = 32},
               {&operSegList.list, &dataSegList.list, &readChanRegSegList.list, &extWritGateDelSegList.list,
@@ -106,15 +111,6 @@ void CVmxt7167::refuse(std::string_view refusal, int line) {
     std::string text(refusal);
     if (!refusal.starts_with("in ")) text.append(" ").append(place(line));
     errorReport(driver_status::kOutOfRange, text);
-}
-
-void CVmxt7167::start(const char* text, std::function<Status()> routine) {
-    trigger_.setSeq(std::move(routine));
-    try {
-        check(trigger_.initImm(), text);
-    } catch (const CTrigSys::xInitIgnored&) {
-        errorReport(driver_status::kStartIgnored, text);
-    }
 }
 
 void CVmxt7167::set(const k7167::Setting& setting, double value) {

@@ -5,16 +5,15 @@
 #pragma once
 
 #include "modules/common/module.h"
+#include "modules/common/segment_kind.h"
 #include "modules/common/seq_set.h"
 #include "modules/vmxt7167/count_fetches.h"
 #include "modules/vmxt7167/definition.h"
 #include "modules/vmxt7167/module_store.h"
-#include "modules/vmxt7167/segment_kind.h"
 #include "modules/vmxt7167/settings.h"
 
 #include <array>
 #include <cstdint>
-#include <functional>
 #include <map>
 #include <optional>
 #include <span>
@@ -34,7 +33,6 @@ public:
 
     void reset();
     std::string error_message(platform::Status status) const;
-    std::string firmwareRevision() { return dsp_.dspFWInfo(); }
 
     // Settings of one number
     void set(const k7167::Setting& setting, double value);
@@ -156,9 +154,6 @@ private:
     void require(bool good, int line = __builtin_LINE()) {
         if (!good) refuse(k7167::kRange, line);
     }
-    void check(platform::Status status, const std::string& text) {
-        if (status != 0) errorReport(status, text);
-    }
 
     /// Runs a command; a refusal is reported with `text`.
     template <typename... Numbers>
@@ -167,7 +162,6 @@ private:
         check(list.pushParam(parameters...).exec(command), text);
         return list;
     }
-    void start(const char* text, std::function<platform::Status()> routine);
     SelfTestReport selfTestReport(const char* text);
 
     std::vector<std::uint32_t> showPattern(Pattern pattern, std::int16_t dataSegment, std::size_t mostBits,

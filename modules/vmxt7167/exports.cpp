@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr std::size_t kTextSize = 256;
 constexpr std::size_t kSelfTestLines = 32;
 
 ObjectRegistry<CVmxt7167> sessions(0xBFFC0D30, 0xBFFC0D31);
@@ -38,16 +37,6 @@ auto of(Kind CVmxt7167::*kind, Operation operation) {
     return [=](CVmxt7167& module, auto... arguments) { return std::invoke(operation, module.*kind, arguments...); };
 }
 
-using TextOf = std::function<std::string(CVmxt7167&)>;
-std::string driverRevisionOf(CVmxt7167&) { return kDriverRevision; }
-
-int32_t texts(uint32_t session, std::initializer_list<std::pair<char*, TextOf>> all) {
-    return sessions.call(session, [&all](CVmxt7167& module) {
-        for (const auto& [buffer, text] : all)
-            platform::copyText(buffer, kTextSize, text(module));
-    });
-}
-
 using ProductText = CVmxt7167::ProductText;
 int32_t productTexts(uint32_t session, std::initializer_list<std::pair<ProductText, char*>> all) {
     return sessions.call(session, [&all](CVmxt7167& module) {
@@ -71,28 +60,25 @@ int32_t vmxt7167_close(uint32_t session) { return sessions.close(session); }
 int32_t vmxt7167_reset(uint32_t session) { return sessions.call(session, &CVmxt7167::reset); }
 
 int32_t vmxt7167_error_query(uint32_t session, int32_t* code, char* text) {
-    return sessions.call(session, [=](CVmxt7167& module) {
-        const CErrorInfo error = module.error_query();
-        *code = error.code;
-        platform::copyText(text, kTextSize, error.text);
-    });
+    return sessions.error_query(session, code, text);
 }
 int32_t vmxt7167_error_message(uint32_t session, int32_t status, char* text) {
-    return texts(session, {{text, [status](CVmxt7167& module) { return module.error_message(status); }}});
+    return sessions.texts(session, {{text, [status](CVmxt7167& module) { return module.error_message(status); }}});
 }
 int32_t vmxt7167_set_error_callback(uint32_t session, vmxt7167_ErrorCallback callback, void* userData) {
     return sessions.call(session, &CVmxt7167::setErrorCallback, callback, userData);
 }
 
 int32_t vmxt7167_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision) {
-    return texts(session, {{driverRevision, driverRevisionOf}, {firmwareRevision, &CVmxt7167::firmwareRevision}});
+    return sessions.texts(
+        session, {{driverRevision, &CVmxt7167::driverRevision}, {firmwareRevision, &CVmxt7167::firmwareRevision}});
 }
 int32_t vmxt7167_idn_Q(uint32_t session, char* hardwareRevision, char* driverRevision, char* firmwareRevision,
                        char* serial) {
-    return texts(session, {{driverRevision, driverRevisionOf},
-                           {firmwareRevision, &CVmxt7167::firmwareRevision},
-                           {hardwareRevision, &CVmxt7167::hardware_rev_Q},
-                           {serial, &CVmxt7167::serial_Q}});
+    return sessions.texts(session, {{driverRevision, &CVmxt7167::driverRevision},
+                                    {firmwareRevision, &CVmxt7167::firmwareRevision},
+                                    {hardwareRevision, &CVmxt7167::hardware_rev_Q},
+                                    {serial, &CVmxt7167::serial_Q}});
 }
 int32_t vmxt7167_subIdn_Q(uint32_t session, char* chipName, char* prodText3, char* prodText1, char* cpldRevision,
                           char* serialNumber) {
@@ -103,7 +89,7 @@ int32_t vmxt7167_subIdn_Q(uint32_t session, char* chipName, char* prodText3, cha
                                   {CVmxt7167::serialNumber, serialNumber}});
 }
 int32_t vmxt7167_board_rev_Q(uint32_t session, char* boardRevision) {
-    return texts(session, {{boardRevision, &CVmxt7167::board_rev_Q}});
+    return sessions.texts(session, {{boardRevision, &CVmxt7167::board_rev_Q}});
 }
 int32_t vmxt7167_refCloc_Q(uint32_t session, double* frequency) {
     return sessions.ask(session, frequency, &CVmxt7167::refClocQ);
@@ -113,7 +99,7 @@ int32_t vmxt7167_self_test(uint32_t session, int16_t* result, char* message) {
     return sessions.call(session, [=](CVmxt7167& module) {
         const test_t test = module.self_test();
         *result = test.code;
-        platform::copyText(message, kTextSize, test.text);
+        platform::copyText(message, sessions.kTextSize, test.text);
     });
 }
 int32_t vmxt7167_self_test_result_Q(uint32_t session, int16_t* total, int16_t* passed, int16_t* failed,
@@ -127,7 +113,7 @@ int32_t vmxt7167_self_test_result_Q(uint32_t session, int16_t* total, int16_t* p
         *failed = report.failed;
         *skipped = report.skipped;
         for (std::size_t i = 0; i < report.lines.size(); ++i)
-            platform::copyText(lines[i], kTextSize, report.lines[i]);
+            platform::copyText(lines[i], sessions.kTextSize, report.lines[i]);
     });
 }
 
@@ -523,14 +509,14 @@ int32_t vmxt7167_readChanMultReg_Q(uint32_t session, int32_t count, const int32_
     return sessions.call(session, &CVmxt7167::readChanMultRegQ, count, addresses, values);
 }
 int32_t vmxt7167_readChanIdn_Q(uint32_t session, char* name, int32_t* chipRevision) {
-    return texts(session, {{name, [=](CVmxt7167& module) { return module.readChanIdnQ(chipRevision); }}});
+    return sessions.texts(session, {{name, [=](CVmxt7167& module) { return module.readChanIdnQ(chipRevision); }}});
 }
 
 int32_t vmxt7167_readChanInfoFileName(uint32_t session, const char* name) {
     return sessions.call(session, &CVmxt7167::readChanInfoFileName, name);
 }
 int32_t vmxt7167_readChanInfoFileName_Q(uint32_t session, char* name) {
-    return texts(session, {{name, &CVmxt7167::readChanInfoFileNameQ}});
+    return sessions.texts(session, {{name, &CVmxt7167::readChanInfoFileNameQ}});
 }
 int32_t vmxt7167_readChanInfoFileStat_Q(uint32_t session, uint16_t* loaded) {
     return sessions.ask(session, loaded, &CVmxt7167::readChanInfoFileStatQ);

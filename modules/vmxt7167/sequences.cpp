@@ -28,7 +28,7 @@ std::uint32_t CVmxt7167::seqSegReadChanRegDef(std::int16_t setting, std::int16_t
                                               const std::int32_t* values) {
     auto& kind = readChanRegSegList;
     auto segment = registerSegment(setting, count, addresses, upperBits, lowerBits, values);
-    return kind.reporting("Def", [&] {
+    return errors_.reporting(kind.texts.define, [&] {
         kind.checkCount(count);
         return kind.list.defineSeg(segment);
     });
@@ -39,7 +39,7 @@ void CVmxt7167::seqSegReadChanRegRedef(std::uint32_t handle, std::int16_t settin
                                        const std::int32_t* lowerBits, const std::int32_t* values) {
     auto& kind = readChanRegSegList;
     auto segment = registerSegment(setting, count, addresses, upperBits, lowerBits, values);
-    kind.reporting("Redef", [&] {
+    errors_.reporting(kind.texts.redefine, [&] {
         kind.checkCount(count);
         kind.list.redefineSeg(handle, segment);
     });
@@ -48,7 +48,7 @@ void CVmxt7167::seqSegReadChanRegRedef(std::uint32_t handle, std::int16_t settin
 void CVmxt7167::seqSegReadChanRegQ(std::uint32_t handle, std::int16_t* setting, std::int16_t* count,
                                    std::int32_t* addresses, std::int32_t* upperBits, std::int32_t* lowerBits,
                                    std::int32_t* values) {
-    readChanRegSegList.reporting("Q", [&] {
+    errors_.reporting(readChanRegSegList.texts.query, [&] {
         const auto& segment = readChanRegSegList.list.querySeg(handle);
         *setting = segment.mode;
         *count = static_cast<std::int16_t>(segment.values.size());
@@ -65,23 +65,15 @@ std::uint32_t CVmxt7167::seqDef(std::int16_t steps, const std::int16_t* counts,
                                 SegmentArrays<const std::uint32_t> segments) {
     require(seqSet_.stepsFit(steps));
     return errors_.reporting("in seqDef()", [&] {
-        Sequence sequence{.counts = {counts, counts + steps}, .segments = {}};
+        Sequence sequence = Sequence::from(steps, counts, segments);
         require(seqSet_.pointsFit(sequence.counts));
-        for (const std::uint32_t* handles : segments)
-            sequence.segments.emplace_back(handles, handles + steps);
         return seqSet_.defineSeq(std::move(sequence));
     });
 }
 
 void CVmxt7167::seqQ(std::uint32_t sequence, std::int16_t* steps, std::int16_t* counts,
                      SegmentArrays<std::uint32_t> segments) {
-    errors_.reporting("in seqQ", [&] {
-        const Sequence& kept = seqSet_.querySeq(sequence);
-        *steps = static_cast<std::int16_t>(kept.counts.size());
-        std::copy(kept.counts.begin(), kept.counts.end(), counts);
-        for (std::size_t kind = 0; kind < segments.size(); ++kind)
-            std::copy(kept.segments[kind].begin(), kept.segments[kind].end(), segments[kind]);
-    });
+    errors_.reporting("in seqQ", [&] { seqSet_.querySeq(sequence).copyTo(steps, counts, segments); });
 }
 
 void CVmxt7167::initImmSeq(std::uint32_t sequence) {

@@ -3,18 +3,13 @@
 
 #include "rig/k7167.h"
 #include "tests/support/environment.h"
+#include "tests/support/expect_status.h"
 #include "vmxt7167.h"
-
-#include <gtest/gtest.h>
 
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
-
-/// Statuses compare as tables print them.
-#define EXPECT_STATUS(call, status) EXPECT_EQ(static_cast<std::uint32_t>(call), std::uint32_t{status}) << #call
-#define ASSERT_STATUS(call, status) ASSERT_EQ(static_cast<std::uint32_t>(call), std::uint32_t{status}) << #call
 
 struct K7167 : testing::Test {
     static constexpr char kResource[] = "VXI0::5::INSTR";

@@ -1,5 +1,5 @@
-// One kind of segment as the driver's callers see it: plain arrays in and out, and failures recorded under the name of
-// the kind.
+// One kind of segment as a driver's callers see it: plain arrays in and out, and failures recorded with the texts of
+// the driver's members.
 #pragma once
 
 #include "modules/common/error_sys.h"
@@ -9,35 +9,34 @@
 #include <cstdint>
 #include <string>
 
+/// What the error query shows when an operation fails.
+struct SegmentTexts {
+    std::string define, redefine, query, remove;
+};
+
 template <typename T>
 class SegmentKind {
 public:
     using Segment = typename CSegList<T>::Segment;
 
-    /// `name` is the first part of the member names that the error query shows: "seqSegOper".
-    SegmentKind(const char* name, CErrorSys& errors, typename CSegList<T>::Rules rules, CSegDsp& module)
-        : list(std::move(rules), module), name_(name), errors_(errors) {}
+    SegmentKind(SegmentTexts texts, CErrorSys& errors, typename CSegList<T>::Rules rules, CSegDsp& module)
+        : texts(std::move(texts)), list(std::move(rules), module), errors_(errors) {}
 
     std::uint32_t define(std::int16_t count, const T* values) {
-        return reporting("Def", [&] { return list.defineSeg(segment(count, values)); });
+        return errors_.reporting(texts.define, [&] { return list.defineSeg(segment(count, values)); });
     }
     void redefine(std::uint32_t handle, std::int16_t count, const T* values) {
-        reporting("Redef", [&] { list.redefineSeg(handle, segment(count, values)); });
+        errors_.reporting(texts.redefine, [&] { list.redefineSeg(handle, segment(count, values)); });
     }
     void query(std::uint32_t handle, std::int16_t* count, T* values) {
-        reporting("Q", [&] {
+        errors_.reporting(texts.query, [&] {
             const auto& kept = list.querySeg(handle).values;
             *count = static_cast<std::int16_t>(kept.size());
             std::copy(kept.begin(), kept.end(), values);
         });
     }
     void remove(std::uint32_t handle) {
-        reporting("Del", [&] { list.deleteSeg(handle); });
-    }
-
-    template <typename Body>
-    auto reporting(const char* operation, Body body) {
-        return errors_.reporting(std::string("in ") + name_ + operation + "()", body);
+        errors_.reporting(texts.remove, [&] { list.deleteSeg(handle); });
     }
     /// Refuses a count before anything is read from the caller's arrays.
     void checkCount(std::int16_t count) const {
@@ -45,6 +44,7 @@ public:
             throw CSeqSegErr(driver_status::kOutOfRange);
     }
 
+    const SegmentTexts texts;
     CSegList<T> list;
 
 private:
@@ -53,6 +53,5 @@ private:
         return {.values = {values, values + count}};
     }
 
-    const char* const name_;
     CErrorSys& errors_;
 };

@@ -1,0 +1,24 @@
+// The commands by which a K7163 learns of segments and sequences.
+#pragma once
+
+#include "modules/common/dsp_core.h"
+#include "modules/common/seq_set.h"
+
+class ModuleStore final : public CSegDsp, public CSeqDsp {
+public:
+    explicit ModuleStore(CDspCore& dsp) : dsp_(dsp) {}
+
+    std::int32_t define(const SegmentMessage& segment) override;
+    void redefine(std::int32_t dspHandle, const SegmentMessage& segment) override;
+    void remove(int type, std::int32_t dspHandle) override;
+
+    std::int32_t define(std::size_t steps, std::span<const std::uint32_t> stepWords) override;
+    void remove(std::int32_t dspHandle) override;
+
+    // The module has no command for these: a restart of its processor forgets everything.
+    void removeAll(int) override {}
+    void removeAll() override {}
+
+private:
+    CDspCore& dsp_;
+};

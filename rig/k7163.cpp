@@ -1,0 +1,503 @@
+#include "rig/k7163.h"
+
+#include "modules/vmxt7163/commands.h"
+#include "rig/models.h"
+#include "rig/signal_model.h"
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+namespace rig {
+
+using platform::Clock;
+
+namespace {
+
+const Model<K7163> model("K7163");
+
+// Return codes of the module's manual.
+enum : std::int16_t {
+    kHardwareError = -1,
+    kUnknownCommand = -10,
+    kOutOfRange = -11,
+    kWrongState = -12,
+    kDataFull = -20,
+    kSegmentsFull = -21,
+    kSequencesFull = -22,
+    kNoData = -23,
+    kNoSegment = -24,
+    kNoSequence = -25,
+    kAborted = -30,
+    kUnsupported = -100,
+};
+
+constexpr std::size_t kDataSegments = 256, kSegmentsOfAType = 128, kSequences = 64;
+constexpr auto kRevolution = std::chrono::microseconds(8333); // from one trigger to the next
+
+enum Kind : std::uint32_t { kErase = 1, kRepeat, kChirp, kPseudoRandom, kHarmonicElimination, kBlock };
+enum SegmentType : std::size_t { kBitRates, kDataNumbers };
+
+// What the module only keeps and gives back.
+const k7163::Command* const kSettings[] = {
+    &k7163::clocRefSour,       &k7163::clocOutSour,
+    &k7163::selPatt,           &k7163::prePatt,
+    &k7163::preDataPol,        &k7163::postDataPol,
+    &k7163::trigSour,          &k7163::gateDel,
+    &k7163::gateAper,          &k7163::gateDest,
+    &k7163::dataDel,           &k7163::dataAper,
+    &k7163::dataDelOffset,     &k7163::dataAperOffset,
+    &k7163::gateContMode,      &k7163::segLoopMode,
+    &k7163::segDataSel,        &k7163::writeDataPolMode,
+    &k7163::selDcBus,          &k7163::outpPortAux,
+    &k7163::calSkewStat,       &k7163::calSkewSour,
+    &k7163::calSkewThr,        &k7163::calSkewDel,
+    &k7163::calSkewDelVal,     &k7163::calSkewDelSweRangAuto,
+    &k7163::calSkewDelSweRang, &k7163::calSkewInt,
+};
+
+/// A feedback shift register whose polynomial is the coefficient, once round.
+std::vector<bool> pseudoRandomBits(std::uint32_t coefficient, std::uint32_t initialValue) {
+    const std::uint32_t highest = std::bit_floor(std::max(coefficient, 2u)) >> 1; // of the register
+    const std::uint32_t start = initialValue & (2 * highest - 1);
+    std::vector<bool> bits;
+    std::uint32_t state = start;
+    do {
+        bits.push_back(state & 1);
+        state = state >> 1 | (std::popcount(state & coefficient) % 2 ? highest : 0);
+    } while (state != start && bits.size() < 2 * highest);
+    return bits;
+}
+
+/// The bits of a pattern after its definition in numbers.
+std::vector<bool> bitsOf(std::uint32_t kind, std::vector<std::uint32_t> numbers) {
+    numbers.resize(std::max<std::size_t>(numbers.size(), 2));
+    std::vector<bool> bits;
+    auto addPeriod = [&](std::uint32_t length) {
+        bits.push_back(true);
+        bits.resize(bits.size() + std::max(length, 1u) - 1);
+    };
+    switch (kind) {
+    case kRepeat:
+        addPeriod(numbers[0]);
+        return bits;
+    case kChirp:
+        for (std::uint32_t length = numbers[0]; length != numbers[1]; length < numbers[1] ? ++length : --length)
+            addPeriod(length);
+        addPeriod(numbers[1]);
+        return bits;
+    case kPseudoRandom:
+        return pseudoRandomBits(numbers[0], numbers[1]);
+    case kHarmonicElimination: // the fifth harmonic vanishes unless the second of the close changes is shifted
+        bits.resize(15);
+        bits[0] = bits[1] = bits[8] = true;
+        return bits;
+    case kBlock:
+        bits.resize(std::min<std::size_t>(numbers[0], 32 * (numbers.size() - 1)));
+        for (std::size_t i = 0; i < bits.size(); ++i)
+            bits[i] = numbers[1 + i / 32] >> i % 32 & 1;
+        return bits;
+    default: // erase
+        return {false};
+    }
+}
+
+/// A segment shorter than the points repeats its last value, or all of them.
+std::uint32_t valueAt(const std::vector<std::uint32_t>& values, std::size_t point, bool isLooping) {
+    return values[isLooping ? point % values.size() : std::min(point, values.size() - 1)];
+}
+
+} // namespace
+
+const K7163::Row K7163::kCommands[] = {
+    {10, &K7163::succeed},
+    {20, &K7163::succeed},
+    {100, &K7163::setBitRate},
+    {500, &K7163::createSequence},
+    {501, &K7163::loadSequence},
+    {504, &K7163::deleteSequence},
+    {511, &K7163::defineSegment},
+    {512, &K7163::redefineSegment},
+    {514, &K7163::deleteSegment},
+    {601, &K7163::defineDataSegment},
+    {602, &K7163::askDataSegment},
+    {603, &K7163::clearDataSegment},
+    {606, &K7163::askDataSegment},
+    {607, &K7163::askDataSegment},
+    {900, &K7163::startSequence},
+    {901, &K7163::selectSequence},
+    {1000, &K7163::setVco},
+    {1001, &K7163::queryVco},
+    {1002, &K7163::setVco},
+    {1003, &K7163::queryVco},
+    {1010, &K7163::moveRegister},
+    {1011, &K7163::moveRegister},
+    {1012, &K7163::succeed},
+    {1030, &K7163::defineSinglePattern},
+    {1032, &K7163::defineSinglePattern},
+    {1034, &K7163::defineSinglePattern},
+    {1036, &K7163::defineSinglePattern},
+    {1038, &K7163::freeBlockPattern},
+    {1050, &K7163::movePatternMemory},
+    {1051, &K7163::movePatternMemory},
+    {1070, &K7163::startOutput},
+    {1071, &K7163::triggerOutput},
+    {1072, &K7163::startFreeRun},
+    {1073, &K7163::stopFreeRun},
+    {1074, &K7163::prepareOutput},
+    {1100, &K7163::readMonitor},
+    {1103, &K7163::readMonitor},
+    {1120, &K7163::calibrationData},
+    {1121, &K7163::calibrationData},
+    {1122, &K7163::calibrationData},
+    {1123, &K7163::calibrationData},
+    {1124, &K7163::calibrationData},
+    {1130, &K7163::calibrateSkew},
+    {1147, &K7163::calibrateSkew},
+    {1148, &K7163::calibrateSkew},
+    {1150, &K7163::readMonitor},
+    {1170, &K7163::readMonitor},
+    {1171, &K7163::readMonitor},
+};
+
+K7163::K7163(const BenchEntry& entry) : DspModule(entry, {.refused = kHardwareError, .aborted = kAborted}) {
+    for (std::uint32_t setting = 0; setting < 1024; ++setting) {
+        flash_.settings.push_back(setting);
+        flash_.delays.push_back(std::bit_cast<std::uint32_t>(1e-11f * static_cast<float>(setting)));
+    }
+    restart();
+}
+
+void K7163::restart() { state_ = {}; }
+
+std::int16_t K7163::execute(DspCommand& command) {
+    for (const k7163::Command* setting : kSettings) {
+        if (command.number == setting->number.command) {
+            state_.settings[command.number] = command.takeWords();
+            return 0;
+        }
+        if (command.number == setting->query) {
+            command.results = state_.settings[setting->number.command];
+            command.results.resize(setting->count());
+            return 0;
+        }
+    }
+    for (const Row& row : kCommands)
+        if (row.command == command.number) return (this->*row.handler)(command);
+    return kUnknownCommand;
+}
+
+/// The first parameter last set, 0 after power-on.
+std::uint32_t K7163::setting(std::uint32_t command) const {
+    auto found = state_.settings.find(command);
+    return found == state_.settings.end() || found->second.empty() ? 0 : found->second.front();
+}
+
+// Clock
+
+/// The oscillator runs above 1.3 GHz; what is slower is divided.
+std::int16_t K7163::setBitRate(DspCommand& command) {
+    auto rate = command.take<double>();
+    if (revision() == 'C' && rate > k7163::kHighestBitRateOfRevisionC) return kOutOfRange;
+    std::uint32_t divider = 1;
+    while (rate * divider < k7163::vcoFreq.parameters[0].lowest)
+        divider += divider < 16 ? divider : 16;
+    state_.vcoHz = rate * divider;
+    state_.vcoDivider = divider;
+    return 0;
+}
+
+std::int16_t K7163::setVco(DspCommand& command) {
+    if (command.number == 1000)
+        state_.vcoHz = command.take<double>();
+    else
+        state_.vcoDivider = std::max(1u, command.take<std::uint32_t>());
+    return 0;
+}
+
+std::int16_t K7163::queryVco(DspCommand& command) {
+    if (command.number == 1001)
+        command.give(state_.vcoHz);
+    else
+        command.give(state_.vcoDivider);
+    return 0;
+}
+
+// Patterns and data segments
+
+/// A track is a ring: a pattern with an odd number of changes goes round twice.
+void K7163::Data::write(double bitRateHz) const {
+    std::vector<bool> levels;
+    bool level = firstLevel;
+    do {
+        for (bool changes : bits)
+            levels.push_back(level ^= changes);
+    } while (level != firstLevel);
+    signalModel().write({bitRateHz, levels});
+}
+
+std::int16_t K7163::defineSinglePattern(DspCommand& command) {
+    Data data;
+    data.kind = command.number == 1036 ? +kBlock : kRepeat + (command.number - 1030) / 2;
+    data.definition = command.takeWords();
+    data.bits = bitsOf(data.kind, data.definition);
+    state_.singlePatterns[command.number] = std::move(data);
+    command.give(++state_.lastHandle);
+    return 0;
+}
+
+std::int16_t K7163::freeBlockPattern(DspCommand&) { return state_.singlePatterns.erase(1036) ? 0 : kNoData; }
+
+std::int16_t K7163::defineDataSegment(DspCommand& command) {
+    std::uint32_t number = 1;
+    while (state_.dataSegments.contains(number))
+        ++number;
+    if (number > kDataSegments) return kDataFull;
+    Data data{.kind = command.take<std::uint32_t>()};
+    data.definition = command.takeWords();
+    data.bits = bitsOf(data.kind, data.definition);
+    data.firstLevel = data.kind == kErase && data.definition.at(0) != 0;
+    state_.dataSegments[number] = std::move(data);
+    command.give(number);
+    return 0;
+}
+
+/// Its definition (602), its kind (606), or its levels on the channel (607).
+std::int16_t K7163::askDataSegment(DspCommand& command) {
+    auto found = state_.dataSegments.find(command.take<std::uint32_t>());
+    if (found == state_.dataSegments.end()) return kNoData;
+    const Data& data = found->second;
+    if (command.number == 606) {
+        command.give(data.kind);
+    } else if (command.number == 602) {
+        if (command.take<std::uint32_t>() != data.kind) return kOutOfRange;
+        command.results = data.definition;
+    } else {
+        command.give(data.bits.size());
+        command.results.resize(2 + data.bits.size() / 32);
+        bool level = data.firstLevel;
+        for (std::size_t i = 0; i <= data.bits.size(); ++i) {
+            command.results[1 + i / 32] |= static_cast<std::uint32_t>(level) << i % 32;
+            if (i < data.bits.size()) level ^= data.bits[i];
+        }
+    }
+    return 0;
+}
+
+std::int16_t K7163::clearDataSegment(DspCommand& command) {
+    return state_.dataSegments.erase(command.take<std::uint32_t>()) ? 0 : kNoData;
+}
+
+// Segments and sequences
+
+std::int16_t K7163::defineSegment(DspCommand& command) {
+    auto type = command.take<std::uint32_t>();
+    auto sameType = [&](const auto& segment) { return segment.second.type == type; };
+    if (std::ranges::count_if(state_.segments, sameType) >= std::ptrdiff_t{kSegmentsOfAType}) return kSegmentsFull;
+    auto count = command.take<std::uint32_t>();
+    if (count == 0) return kOutOfRange;
+    state_.segments[++state_.lastHandle] = {type, command.takeWords(count)};
+    command.give(state_.lastHandle);
+    return 0;
+}
+
+std::int16_t K7163::redefineSegment(DspCommand& command) {
+    auto found = state_.segments.find(command.take<std::uint32_t>());
+    if (found == state_.segments.end() || found->second.type != command.take<std::uint32_t>()) return kNoSegment;
+    auto count = command.take<std::uint32_t>();
+    if (count == 0) return kOutOfRange;
+    found->second.values = command.takeWords(count);
+    return 0;
+}
+
+std::int16_t K7163::deleteSegment(DspCommand& command) {
+    return state_.segments.erase(command.take<std::uint32_t>()) ? 0 : kNoSegment;
+}
+
+std::int16_t K7163::createSequence(DspCommand& command) {
+    if (state_.sequences.size() >= kSequences) return kSequencesFull;
+    state_.sequences[++state_.lastHandle].resize(std::min(command.take<std::uint32_t>(), 1024u));
+    command.give(state_.lastHandle);
+    return 0;
+}
+
+std::int16_t K7163::loadSequence(DspCommand& command) {
+    auto found = state_.sequences.find(command.take<std::uint32_t>());
+    if (found == state_.sequences.end()) return kNoSequence;
+    for (Step& step : found->second) {
+        step.points = command.take();
+        for (std::uint32_t& segment : step.segments) {
+            segment = command.take<std::uint32_t>();
+            if (!state_.segments.contains(segment)) return kNoSegment;
+        }
+    }
+    return 0;
+}
+
+std::int16_t K7163::deleteSequence(DspCommand& command) {
+    return state_.sequences.erase(command.take<std::uint32_t>()) ? 0 : kNoSequence;
+}
+
+// Output
+
+/// The data segment in use; without one, the single pattern.
+const K7163::Data* K7163::selectedData() const {
+    constexpr std::uint32_t definedBy[] = {1030, 1032, 1034, 1036};
+    if (auto data = state_.dataSegments.find(setting(604)); data != state_.dataSegments.end()) return &data->second;
+    auto pattern = state_.singlePatterns.find(definedBy[setting(1020) % std::size(definedBy)]);
+    return pattern == state_.singlePatterns.end() ? nullptr : &pattern->second;
+}
+
+std::int16_t K7163::prepareOutput(DspCommand&) { return selectedData() ? 0 : kNoData; }
+
+/// -1 stands for endless.
+void K7163::writeOnTriggers(std::int32_t count) {
+    measure([this, count]() mutable -> std::optional<Clock::duration> {
+        const Data* data = selectedData();
+        if (count == 0 || !data) return std::nullopt;
+        if (count > 0) --count;
+        data->write(bitRateHz());
+        return kRevolution;
+    });
+}
+
+std::int16_t K7163::startOutput(DspCommand& command) {
+    if (isMeasuring()) return kWrongState;
+    writeOnTriggers(command.take());
+    state_.isFreeRunning = false;
+    return 0;
+}
+
+/// One trigger more than come by themselves.
+std::int16_t K7163::triggerOutput(DspCommand&) {
+    if (const Data* data = selectedData(); isMeasuring() && data) data->write(bitRateHz());
+    return 0;
+}
+
+std::int16_t K7163::startFreeRun(DspCommand&) {
+    if (isMeasuring()) return kWrongState;
+    if (!selectedData()) return kNoData;
+    writeOnTriggers(-1);
+    state_.isFreeRunning = true;
+    return 0;
+}
+
+std::int16_t K7163::stopFreeRun(DspCommand&) {
+    if (std::exchange(state_.isFreeRunning, false)) stopMeasuring();
+    return 0;
+}
+
+std::int16_t K7163::selectSequence(DspCommand& command) {
+    return state_.sequences.contains(command.take<std::uint32_t>()) ? 0 : kNoSequence;
+}
+
+std::int16_t K7163::startSequence(DspCommand& command) {
+    auto found = state_.sequences.find(command.take<std::uint32_t>());
+    if (found == state_.sequences.end()) return kNoSequence;
+    if (isMeasuring()) return kWrongState;
+    state_.isFreeRunning = false;
+    measure([this, steps = found->second, step = std::size_t{0},
+             point = std::int32_t{0}]() mutable -> std::optional<Clock::duration> {
+        for (; step < steps.size(); ++step, point = 0)
+            if (point < steps[step].points) {
+                writePoint(steps[step], static_cast<std::size_t>(point++));
+                return kRevolution;
+            }
+        return std::nullopt;
+    });
+    return 0;
+}
+
+void K7163::writePoint(const Step& step, std::size_t point) {
+    auto value = [&](SegmentType type) {
+        auto segment = state_.segments.find(step.segments[type]);
+        return segment == state_.segments.end() ? 0 : valueAt(segment->second.values, point, setting(550) != 0);
+    };
+    auto data = state_.dataSegments.find(value(kDataNumbers));
+    if (data != state_.dataSegments.end()) data->second.write(std::bit_cast<float>(value(kBitRates)));
+}
+
+// Service
+
+std::int16_t K7163::moveRegister(DspCommand& command) {
+    std::uint32_t& value = state_.registers[command.take<std::uint32_t>() % std::size(state_.registers)];
+    if (command.number == 1010)
+        value = command.take<std::uint32_t>();
+    else
+        command.give(value);
+    return 0;
+}
+
+std::int16_t K7163::movePatternMemory(DspCommand& command) {
+    auto count = command.take<std::uint32_t>(), address = command.take<std::uint32_t>();
+    if (address > state_.patternMemory.size() || count > state_.patternMemory.size() - address) return kOutOfRange;
+    auto first = state_.patternMemory.begin() + address;
+    if (command.number == 1050)
+        std::ranges::copy(command.takeWords(count), first);
+    else
+        command.results.assign(first, first + count);
+    return 0;
+}
+
+std::int16_t K7163::readMonitor(DspCommand& command) {
+    constexpr double supplyVolts[] = {5.0, 3.3, 1.5, -5.2, -2.0, 12.0, -12.0};
+    constexpr double sensorCelsius[] = {36.5, 41.0};
+    constexpr double stepsPerVolt = 100;
+    auto supply = [&](std::uint32_t channel) { return supplyVolts[channel % std::size(supplyVolts)]; };
+    if (command.number == 1100)
+        command.give(supply(command.take<std::uint32_t>()));
+    else if (command.number == 1103)
+        command.give(static_cast<std::int32_t>(supply(setting(1101)) * stepsPerVolt));
+    else if (command.number == 1150)
+        command.give(std::chrono::floor<std::chrono::milliseconds>(Clock::now().time_since_epoch()).count());
+    else if (command.number == 1170)
+        command.give(sensorCelsius[command.take<std::uint32_t>() % std::size(sensorCelsius)]);
+    else
+        command.give(100 * command.take());
+    return 0;
+}
+
+/// Modules of revision C have none.
+std::int16_t K7163::calibrationData(DspCommand& command) {
+    if (revision() == 'C') return kUnsupported;
+    DelayTable& table = state_.delayTable;
+    if (command.number == 1120) {
+        table = flash_;
+    } else if (command.number == 1121) {
+        flash_ = table;
+    } else if (command.number == 1123) {
+        auto count = command.take<std::uint32_t>();
+        table = {command.takeWords(count), command.takeWords(count)};
+    } else if (command.number == 1124) {
+        command.give(table.settings.size());
+        for (const auto* words : {&table.settings, &table.delays})
+            command.results.insert(command.results.end(), words->begin(), words->end());
+    }
+    return 0;
+}
+
+/// A sweep over the settings of the delay (1130), the counts it has found (1147), and all sweeps so far (1148).
+std::int16_t K7163::calibrateSkew(DspCommand& command) {
+    constexpr std::int32_t bestDelay = 20, sweptDelays = 41;
+    auto& done = state_.skewCalibrations;
+    if (command.number == 1130) {
+        done.push_back(command.take<double>());
+    } else if (command.number == 1147) {
+        for (std::int32_t result :
+             {done.empty() ? 0 : 1, bestDelay, sweptDelays, done.empty() ? -1 : 0, sweptDelays - 1})
+            command.give(result);
+        for (std::int32_t delay = 0; !done.empty() && delay < sweptDelays; ++delay)
+            command.give(std::abs(delay - bestDelay));
+    } else {
+        command.give(done.empty() ? 0 : 1);
+        command.give(done.size());
+        for (double bitRate : done) {
+            command.give(0.1 / bitRate);
+            command.give(bestDelay);
+            command.give(sweptDelays);
+        }
+    }
+    return 0;
+}
+
+} // namespace rig
