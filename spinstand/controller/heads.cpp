@@ -81,6 +81,17 @@ std::int32_t Heads::loaderState(Loader loader) {
     return low + 2 * link.getVariable(kLoaderHigh);
 }
 
+/// 0 or 1. Whatever keeps the loader from telling it is `failure`.
+std::int32_t Heads::settledState(Loader loader, Status failure) {
+    std::int32_t state = -1;
+    try {
+        state = loaderState(loader);
+    } catch (const Failure&) {
+    }
+    if (state != 0 && state != 1) throw Failure{failure};
+    return state;
+}
+
 /// False when the loader does not get there in time.
 bool Heads::setLoader(std::int32_t state) {
     machine_.link.setVariable(kLoaderLow, state);
@@ -95,15 +106,7 @@ void Heads::tilt(bool on) {
     if (!setLoader(wanted)) throw Failure{kTilt};
 }
 
-bool Heads::isTilted() {
-    std::int32_t state = -1;
-    try {
-        state = loaderState(Loader::tilt);
-    } catch (const Failure&) {
-    }
-    if (state != 0 && state != 1) throw Failure{kTilt};
-    return state == 0;
-}
+bool Heads::isTilted() { return settledState(Loader::tilt, kTilt) == 0; }
 
 void Heads::rampIn(bool in) {
     const std::int32_t wanted = in ? 1 : 0;
@@ -114,15 +117,7 @@ void Heads::rampIn(bool in) {
     platform::sleepFor(500ms);
 }
 
-bool Heads::isRampIn() {
-    std::int32_t state = -1;
-    try {
-        state = loaderState(Loader::ramp);
-    } catch (const Failure&) {
-    }
-    if (state != 0 && state != 1) throw Failure{kRamp};
-    return state == 1;
-}
+bool Heads::isRampIn() { return settledState(Loader::ramp, kRamp) == 1; }
 
 std::size_t Heads::face() {
     const std::int32_t face1 = machine_.link.getVariable(kFace1Sensor);

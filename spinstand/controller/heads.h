@@ -47,6 +47,7 @@ public:
 private:
     enum class Loader : std::int32_t { tilt = 0, ramp = 1 };
     std::int32_t loaderState(Loader loader);
+    std::int32_t settledState(Loader loader, Status failure);
     bool setLoader(std::int32_t state);
     bool positionsValid(std::size_t face);
     std::int32_t positionChecksum(const StageAxis& axis, std::size_t face);

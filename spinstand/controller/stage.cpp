@@ -167,7 +167,9 @@ void Stage::holdStill() {
 
 Point Stage::position() {
     auto ask = [this](const StageAxis& axis) {
-        return leadingNumber(machine_.link.query('#' + std::to_string(axis.motor) + 'P'));
+        const auto counts = leadingNumber(machine_.link.query('#' + std::to_string(axis.motor) + 'P'));
+        if (!counts) throw Failure{kInvalidAnswer}; // 0 would be a place
+        return *counts;
     };
     const double x = ask(machine_.type.x);
     return {x, ask(machine_.type.y)};

@@ -21,11 +21,11 @@ constexpr std::uint32_t kBufferSize = 20480;
 
 } // namespace
 
-double leadingNumber(std::string_view text, std::chars_format format) {
+std::optional<double> leadingNumber(std::string_view text, std::chars_format format) {
     text.remove_prefix(std::min(text.find_first_not_of(" +"), text.size()));
     double number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number, format);
-    return std::isfinite(number) ? number : 0;
+    const auto error = std::from_chars(text.data(), text.data() + text.size(), number, format).ec;
+    return error == std::errc() && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
 
 void CPmacLink::open(const char* resource) {
@@ -185,12 +185,10 @@ void CPmacLink::setVariableReal(Variable variable, double value) {
 
 std::int32_t CPmacLink::getVariable(Variable variable) {
     using Limits = std::numeric_limits<std::int32_t>;
-    const double whole = std::trunc(leadingNumber(query(name(variable)), std::chars_format::fixed));
+    const double whole = std::trunc(leadingNumber(query(name(variable)), std::chars_format::fixed).value_or(0));
     return static_cast<std::int32_t>(std::clamp<double>(whole, Limits::min(), Limits::max()));
 }
 
-double CPmacLink::getVariableReal(Variable variable) {
-    return leadingNumber(query(name(variable)), std::chars_format::general);
-}
+double CPmacLink::getVariableReal(Variable variable) { return leadingNumber(query(name(variable))).value_or(0); }
 
 } // namespace spinstand

@@ -11,6 +11,7 @@
 #include <cstdint>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -23,8 +24,8 @@ struct Variable {
     bool operator==(const Variable&) const = default;
 };
 
-/// The number that a reply begins with; 0 when there is none.
-double leadingNumber(std::string_view text, std::chars_format format = std::chars_format::general);
+/// The number that a reply begins with.
+std::optional<double> leadingNumber(std::string_view text, std::chars_format format = std::chars_format::general);
 
 /// Every transaction is atomic, also between threads.
 class CPmacLink {
@@ -59,7 +60,7 @@ public:
 
     void setVariable(Variable variable, std::int32_t value);
     void setVariableReal(Variable variable, double value);
-    /// The leading whole number of the reply.
+    // What the reply begins with, 0 when that is no number; of the first also no more than its whole part.
     std::int32_t getVariable(Variable variable);
     double getVariableReal(Variable variable);
 

@@ -32,6 +32,45 @@ TEST_F(Start, stopsTheSpindleAndStartsTheControllerAnew) {
                                     "I3=2", "I5=2", "I9=0", "M99=0", "P104=400.000000", "P105=50.000000", "M957=0"));
 }
 
+TEST_F(Start, tellsWhoItIs) {
+    const struct {
+        const char* type;
+        const char* library;
+        std::int16_t code;
+        std::size_t questions;
+    } cases[] = {{"k", "K.01.00", 14, 4}, {"g", "G.01.00", 13, 4}, {"h", "H.01.00", 17, 4}, {"n", "N.01.00", 18, 0}};
+    for (const auto& row : cases) {
+        open(row.type, "", false);
+        char library[256] = "";
+        char firmware[256] = "";
+        char extra[256] = "x";
+        control->idn_Q(library, firmware, extra);
+        EXPECT_STREQ(library, row.library);
+        EXPECT_STREQ(firmware, "C.01.00.01");
+        EXPECT_STREQ(extra, "");
+        EXPECT_EQ(machine->log().size(), row.questions);
+        EXPECT_EQ(ask<std::int16_t>(&CControl::spinstandType_Q), row.code);
+    }
+}
+
+TEST_F(Start, onlyAHomingResetAsksForTheRightFirmware) {
+    open("k", "P899=3", false); // D.01.00.01
+    EXPECT_EQ(failure([&] { control->reset(false); }), 0);
+    EXPECT_EQ(failure([&] { control->reset(true); }), kFirmwareRevision);
+    open("n", "P899=3", false);
+    EXPECT_EQ(failure([&] { control->reset(true); }), 0);
+}
+
+TEST_F(Start, withoutALineOrAStoppedSpindle) {
+    environment_.bench("GPIB0::7::INSTR 611");
+    EXPECT_EQ(get("k"), kResourceNotFound);
+    EXPECT_EQ(control, nullptr);
+    bench("k");
+    machine->set("M574", 1e6); // turns for ever
+    EXPECT_EQ(get("k"), kTimeout);
+    EXPECT_EQ(control, nullptr);
+}
+
 TEST_F(Start, aHomingResetWorksOnEveryType) {
     for (const char* type : {"k", "h", "n", "g"}) {
         SCOPED_TRACE(type);
