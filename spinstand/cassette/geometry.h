@@ -3,6 +3,8 @@
 // the spindle centre at the origin.
 #pragma once
 
+#include "spinstand/point.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -10,11 +12,7 @@
 
 namespace cassette {
 
-struct Point {
-    double x = 0;
-    double y = 0;
-    bool operator==(const Point&) const = default;
-};
+using spinstand::Point;
 
 inline constexpr std::size_t kMostOutlinePoints = 256;
 

@@ -4,15 +4,11 @@
 #include "spinstand/controller/control.h"
 #include "spinstand/controller/motion_timer.h"
 #include "spinstand/controller/spindle.h"
+#include "spinstand/point.h"
 
 #include <optional>
 
 namespace spinstand {
-
-/// Counts of 0.1 um.
-struct Point {
-    double x, y;
-};
 
 struct Limits {
     Range x, y;

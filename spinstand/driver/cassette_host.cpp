@@ -9,6 +9,7 @@
 using platform::Library;
 using platform::Status;
 using spinstand::Failure;
+using spinstand::Point;
 using spinstand::require;
 using spinstand::requireWithin;
 
@@ -30,11 +31,6 @@ std::string pluginDirectory() {
 const CassettePlugin& CassetteHost::plugin() const {
     require(plugin_.has_value(), spinstand::kCassetteUndefined);
     return *plugin_;
-}
-
-void CassetteHost::setDefaults() {
-    settings_ = {};
-    unloadCassettePlugin();
 }
 
 void CassetteHost::unloadCassettePlugin() {

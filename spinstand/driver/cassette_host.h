@@ -18,8 +18,8 @@ public:
     /// The open plug-in; throws kCassetteUndefined while no cassette is selected.
     const CassettePlugin& plugin() const;
 
-    /// What a reset puts in place: no plug-in, and its own settings but those of the shroud.
-    void setDefaults();
+    /// What a reset puts in place; the shroud stays as it was.
+    void setDefaults() { settings_ = {}; }
     /// Throws the status of a plug-in that failed to close; it is gone nevertheless.
     void unloadCassettePlugin();
 
@@ -41,8 +41,8 @@ private:
     /// The outline and offset describe a cassette that no definition file knows.
     struct Settings {
         double inhibitMargin = 0.001;
-        Point offset{1, 1};
-        std::vector<Point> form{{1, 1}, {1, 0}};
+        spinstand::Point offset{1, 1};
+        std::vector<spinstand::Point> form{{1, 1}, {1, 0}};
     };
 
     platform::Status loadCassettePlugin(const char* cassette, const std::filesystem::path& directory,
@@ -50,6 +50,6 @@ private:
 
     std::optional<CassettePlugin> plugin_;
     Settings settings_;
-    Point shroudForm_{0.06833, 0.00635};
+    spinstand::Point shroudForm_{0.06833, 0.00635};
     std::int16_t checkShroudForm_ = 1;
 };

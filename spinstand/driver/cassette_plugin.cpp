@@ -6,6 +6,7 @@
 
 using platform::Status;
 using spinstand::Failure;
+using spinstand::Point;
 
 namespace {
 

@@ -4,15 +4,10 @@
 
 #include "platform/library.h"
 #include "spinstand/cassette/plugin.h"
+#include "spinstand/point.h"
 
 #include <memory>
 #include <string>
-
-/// A head or stage position in metres.
-struct Point {
-    double x = 0;
-    double y = 0;
-};
 
 class CassettePlugin {
 public:
@@ -25,8 +20,8 @@ public:
     /// The status of closing the session; the destructor does the same and drops it.
     platform::Status close();
 
-    void moveHead(Point from, Point to, bool mirrored) const;
-    Point offset_Q() const;
+    void moveHead(spinstand::Point from, spinstand::Point to, bool mirrored) const;
+    spinstand::Point offset_Q() const;
     void hgaCassette_Q(char* name) const;
 
 private:

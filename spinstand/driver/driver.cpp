@@ -86,6 +86,7 @@ void CSsDriver::reset(bool homing) {
     driveFace_ = 1;
     callbackEnabled_ = false;
     stageHomed_ = false;
+    cassette.unloadCassettePlugin(); // no head moves until a reset has told where the stage is
     control().reset(homing);
     stageHomed_ = homing;
     control().stageLock(true, kBothAxes);

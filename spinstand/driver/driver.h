@@ -103,8 +103,8 @@ private:
     DriveModel::DiskLimits readDiskLimits();
 
     void measureHead();
-    Point headPosition() const;
-    Point cassetteOffsets() const;
+    spinstand::Point headPosition() const;
+    spinstand::Point cassetteOffsets() const;
     RadiusSkew reportedPosition();
     void moveHeadTo(double radius, double skew);
     void moveToRadius(double radius);
@@ -124,7 +124,7 @@ private:
     std::int16_t driveFace_ = 1;
 
     std::int16_t diskSizeLimitation_ = 1;
-    Point head_;            // as last measured
+    spinstand::Point head_; // as last measured
     RadiusSkew lastTarget_; // of the last head move
     std::int32_t currentTrack_ = -1;
 };

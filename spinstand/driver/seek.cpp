@@ -7,6 +7,7 @@
 #include <cmath>
 
 using spinstand::Failure;
+using spinstand::Point;
 using spinstand::require;
 using spinstand::requireWithin;
 

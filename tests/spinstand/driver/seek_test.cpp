@@ -126,6 +126,14 @@ TEST_F(Seek, WithoutACassetteOnlyTheStageMoves) {
     EXPECT_EQ(tkr7840_XYPosition(session, 0.01, 0), 0);
 }
 
+TEST_F(Seek, AFailedResetLeavesNoHeadMoves) {
+    machine->fail(rig::Fault::timeOut, "P900=9");
+    EXPECT_EQ(tkr7840_reset(session), status(0xBFFC0D30));
+    machine->startLog();
+    EXPECT_EQ(tkr7840_seekTrack(session, 0), status(0xBFFC0D36)); // the stage is not where it says
+    EXPECT_THAT(sent(), IsEmpty());
+}
+
 TEST_F(Seek, ThreePointsOnACircleGiveTheSpindleCentre) {
     // Type 14 on face 1 adds the head's offset in X, 0.009 m, and takes off the one in Y, 0.
     ASSERT_EQ(tkr7840_cal(session, 1000, 2000 + 500, 1000 + 500, 2000, 1000, 2000 - 500), 0);
