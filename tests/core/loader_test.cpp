@@ -215,8 +215,18 @@ TEST_F(Loader, GivesTheLastFailureAndLoadsNothing) {
     EXPECT_EQ(system.manager, ViSession{VI_NULL});
     EXPECT_FALSE(drivers.isLoaded("vmxt7161_32"));
 
-    environment.bench("GPIB0::7::INSTR 611 fail=timeout");
+}
+
+TEST_F(Loader, PassesOnWhatVisaSays) {
+    environment.bench("GPIB0::7::INSTR 611 fail=timeout\nVXI0::1::INSTR K7161 fail=timeout");
     EXPECT_EQ(TestSystem({"GPIB0::7::INSTR"}).result, VI_ERROR_TMO);
+    EXPECT_EQ(TestSystem({"VXI0::1::INSTR"}).result, VI_ERROR_TMO);
+
+    environment.bench("no bench at all");
+    TestSystem system({"VXI0::1::INSTR"});
+    EXPECT_LT(system.result, 0);
+    EXPECT_EQ(system.statuses[0], -1); // not even looked at
+    EXPECT_EQ(system.manager, ViSession{VI_NULL});
 }
 
 TEST_F(Loader, RefusesTwoInstrumentsOfOneKind) {
