@@ -250,13 +250,16 @@ TEST_F(K7154, FailuresOfTheModuleAreReportedInTime) {
     EXPECT_EQ(second, 0u);
 }
 
-TEST_F(K7154, ManyRoundsOnSeveralThreads) {
+TEST(K7154Sessions, ManyRoundsOnSeveralThreads) {
+    test::Environment environment;
+    environment.bench("VXI0::1::INSTR K7154\nVXI0::2::INSTR K7154\nVXI0::3::INSTR K7154\nVXI0::4::INSTR K7154\n");
     std::atomic<int> failures = 0;
-    auto rounds = [&] {
+    auto rounds = [&](int module) {
+        const std::string resource = "VXI0::" + std::to_string(module) + "::INSTR";
         for (int i = 0; i < 25; ++i) {
             uint32_t own = 0;
             int32_t first, second;
-            if (vmxt7154_init(kResource, 1, 0, &own)) ++failures;
+            if (vmxt7154_init(resource.c_str(), 1, 0, &own)) ++failures;
             vmxt7154_initImmSeq(own);
             vmxt7154_fetch_Q(own, &first, &second);
             std::thread closer([&] { vmxt7154_close(own); });
@@ -264,7 +267,8 @@ TEST_F(K7154, ManyRoundsOnSeveralThreads) {
             closer.join();
         }
     };
-    std::thread threads[] = {std::thread(rounds), std::thread(rounds), std::thread(rounds), std::thread(rounds)};
+    std::thread threads[] = {std::thread(rounds, 1), std::thread(rounds, 2), std::thread(rounds, 3),
+                             std::thread(rounds, 4)};
     for (auto& thread : threads)
         thread.join();
     EXPECT_EQ(failures, 0);
