@@ -93,7 +93,7 @@ void CSsDriver::reset(bool homing) {
 
     diskSizeLimitation_ = 1;
     head_ = {};
-    lastTarget_ = {};
+    lastTarget_ = RadiusSkew();
     currentTrack_ = -1;
     model.setDefaults();
     cassette.setDefaults();

@@ -124,7 +124,7 @@ private:
     std::int16_t driveFace_ = 1;
 
     std::int16_t diskSizeLimitation_ = 1;
-    spinstand::Point head_; // as last measured
-    RadiusSkew lastTarget_; // of the last head move
+    spinstand::Point head_;                               // as last measured
+    std::optional<RadiusSkew> lastTarget_ = RadiusSkew(); // of the last head move; empty after one that broke off
     std::int32_t currentTrack_ = -1;
 };

@@ -112,6 +112,8 @@ Point CSsDriver::headPosition() const {
 void CSsDriver::hcm_moveHead(double x, double y, std::int32_t mode) {
     const Point offset = cassetteOffsets();
     const double stageX = x + offset.x;
+    lastTarget_.reset(); // should the move break off, only a measurement tells where the head is
+    currentTrack_ = kNoTrack;
     control().XYPosition(driveFace_ != 0 ? stageX : -stageX, y - offset.y, mode);
 }
 
@@ -149,7 +151,7 @@ void CSsDriver::homePosition() {
     control().homePosition();
     control().stageLock(true, kBothAxes);
     currentTrack_ = kNoTrack;
-    lastTarget_ = {};
+    lastTarget_ = RadiusSkew();
 }
 
 // Seeks.
@@ -160,7 +162,7 @@ void CSsDriver::moveHeadTo(double radius, double skew) {
     requireWithin(limits.skewMin, skew, limits.skewMax);
     const bool mirrored = driveFace_ == 0;
     cassette.plugin().moveHead(head_, {radius * std::cos(skew), radius * std::sin(skew)}, mirrored);
-    lastTarget_ = {radius, skew};
+    lastTarget_ = RadiusSkew{radius, skew};
     currentTrack_ = kNoTrack;
 }
 
@@ -220,7 +222,7 @@ void CSsDriver::seekPosition(double radius, double skew, std::int16_t lock) {
 /// A seek by radius and skew reads back as it was asked for, any other as measured.
 CSsDriver::RadiusSkew CSsDriver::reportedPosition() {
     measureHead();
-    if (currentTrack_ == kNoTrack) return lastTarget_;
+    if (currentTrack_ == kNoTrack && lastTarget_) return *lastTarget_;
     return {std::sqrt(head_.x * head_.x + head_.y * head_.y), std::atan2(head_.y, std::abs(head_.x))};
 }
 

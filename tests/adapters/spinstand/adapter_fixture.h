@@ -19,9 +19,7 @@ protected:
 
     template <typename Value>
     Value answer(std::int32_t (*query)(std::uint32_t, Value*)) const {
-        Value value{};
-        EXPECT_EQ(query(adapter, &value), 0);
-        return value;
+        return read(adapter, query);
     }
 
     std::uint32_t adapter = 0;

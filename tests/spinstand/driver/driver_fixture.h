@@ -52,10 +52,14 @@ protected:
 
     /// What a query with one output gives.
     template <typename Value>
-    Value read(std::int32_t (*query)(std::uint32_t, Value*)) const {
+    static Value read(std::uint32_t session, std::int32_t (*query)(std::uint32_t, Value*)) {
         Value value{};
         EXPECT_EQ(query(session, &value), 0);
         return value;
+    }
+    template <typename Value>
+    Value read(std::int32_t (*query)(std::uint32_t, Value*)) const {
+        return read(session, query);
     }
 
     std::uint32_t session = 0;

@@ -126,6 +126,20 @@ TEST_F(Seek, WithoutACassetteOnlyTheStageMoves) {
     EXPECT_EQ(tkr7840_XYPosition(session, 0.01, 0), 0);
 }
 
+TEST_F(Seek, AMoveThatBreaksOffIsMeasured) {
+    ASSERT_EQ(tkr7840_seekPosition(session, 0.04, -3.5, 1), 0);
+    EXPECT_EQ(tkr7840_seekPosition(session, 0.03, 90, 1), status(0xBFFC0D70)); // refused, so nothing has moved
+    EXPECT_EQ(read(tkr7840_seekRadius_Q), 0.04);
+
+    machine->missTargetBy(1000);
+    EXPECT_EQ(tkr7840_seekTrack(session, 1000000), status(0xBFFC0D63));
+    EXPECT_EQ(read(tkr7840_seekTrack_Q), -1);
+    EXPECT_NEAR(read(tkr7840_seekRadius_Q), 0.03, 0.0002);
+    machine->missTargetBy(0);
+    EXPECT_EQ(tkr7840_seekTrack(session, 1000000), 0); // moves again
+    EXPECT_NEAR(read(tkr7840_seekRadius_Q), 0.03, 1e-7);
+}
+
 TEST_F(Seek, AFailedResetLeavesNoHeadMoves) {
     machine->fail(rig::Fault::timeOut, "P900=9");
     EXPECT_EQ(tkr7840_reset(session), status(0xBFFC0D30));
