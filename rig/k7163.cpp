@@ -2,7 +2,6 @@
 
 #include "modules/vmxt7163/commands.h"
 #include "rig/models.h"
-#include "rig/signal_model.h"
 
 #include <algorithm>
 #include <bit>
@@ -35,7 +34,6 @@ enum : std::int16_t {
 constexpr std::size_t kDataSegments = 256, kSegmentsOfAType = 128, kSequences = 64;
 constexpr auto kRevolution = std::chrono::microseconds(8333); // from one trigger to the next
 
-enum Kind : std::uint32_t { kErase = 1, kRepeat, kChirp, kPseudoRandom, kHarmonicElimination, kBlock };
 enum SegmentType : std::size_t { kBitRates, kDataNumbers };
 
 // What the module only keeps and gives back.
@@ -55,52 +53,6 @@ const k7163::Command* const kSettings[] = {
     &k7163::calSkewDelVal,     &k7163::calSkewDelSweRangAuto,
     &k7163::calSkewDelSweRang, &k7163::calSkewInt,
 };
-
-/// A feedback shift register whose polynomial is the coefficient, once round.
-std::vector<bool> pseudoRandomBits(std::uint32_t coefficient, std::uint32_t initialValue) {
-    const std::uint32_t highest = std::bit_floor(std::max(coefficient, 2u)) >> 1; // of the register
-    const std::uint32_t start = initialValue & (2 * highest - 1);
-    std::vector<bool> bits;
-    std::uint32_t state = start;
-    do {
-        bits.push_back(state & 1);
-        state = state >> 1 | (std::popcount(state & coefficient) % 2 ? highest : 0);
-    } while (state != start && bits.size() < 2 * highest);
-    return bits;
-}
-
-/// The bits of a pattern after its definition in numbers.
-std::vector<bool> bitsOf(std::uint32_t kind, std::vector<std::uint32_t> numbers) {
-    numbers.resize(std::max<std::size_t>(numbers.size(), 2));
-    std::vector<bool> bits;
-    auto addPeriod = [&](std::uint32_t length) {
-        bits.push_back(true);
-        bits.resize(bits.size() + std::max(length, 1u) - 1);
-    };
-    switch (kind) {
-    case kRepeat:
-        addPeriod(numbers[0]);
-        return bits;
-    case kChirp:
-        for (std::uint32_t length = numbers[0]; length != numbers[1]; length < numbers[1] ? ++length : --length)
-            addPeriod(length);
-        addPeriod(numbers[1]);
-        return bits;
-    case kPseudoRandom:
-        return pseudoRandomBits(numbers[0], numbers[1]);
-    case kHarmonicElimination: // the fifth harmonic vanishes unless the second of the close changes is shifted
-        bits.resize(15);
-        bits[0] = bits[1] = bits[8] = true;
-        return bits;
-    case kBlock:
-        bits.resize(std::min<std::size_t>(numbers[0], 32 * (numbers.size() - 1)));
-        for (std::size_t i = 0; i < bits.size(); ++i)
-            bits[i] = numbers[1 + i / 32] >> i % 32 & 1;
-        return bits;
-    default: // erase
-        return {false};
-    }
-}
 
 /// A segment shorter than the points repeats its last value, or all of them.
 std::uint32_t valueAt(const std::vector<std::uint32_t>& values, std::size_t point, bool isLooping) {
@@ -225,23 +177,10 @@ std::int16_t K7163::queryVco(DspCommand& command) {
 
 // Patterns and data segments
 
-/// A track is a ring: a pattern with an odd number of changes goes round twice.
-void K7163::Data::write(double bitRateHz) const {
-    std::vector<bool> levels;
-    bool level = firstLevel;
-    do {
-        for (bool changes : bits)
-            levels.push_back(level ^= changes);
-    } while (level != firstLevel);
-    signalModel().write({bitRateHz, levels});
-}
-
 std::int16_t K7163::defineSinglePattern(DspCommand& command) {
-    Data data;
-    data.kind = command.number == 1036 ? +kBlock : kRepeat + (command.number - 1030) / 2;
-    data.definition = command.takeWords();
-    data.bits = bitsOf(data.kind, data.definition);
-    state_.singlePatterns[command.number] = std::move(data);
+    const std::uint32_t kind =
+        command.number == 1036 ? +ChannelData::kBlock : ChannelData::kRepeat + (command.number - 1030) / 2;
+    state_.singlePatterns[command.number] = {kind, command.takeWords()};
     command.give(++state_.lastHandle);
     return 0;
 }
@@ -253,11 +192,8 @@ std::int16_t K7163::defineDataSegment(DspCommand& command) {
     while (state_.dataSegments.contains(number))
         ++number;
     if (number > kDataSegments) return kDataFull;
-    Data data{.kind = command.take<std::uint32_t>()};
-    data.definition = command.takeWords();
-    data.bits = bitsOf(data.kind, data.definition);
-    data.firstLevel = data.kind == kErase && data.definition.at(0) != 0;
-    state_.dataSegments[number] = std::move(data);
+    auto kind = command.take<std::uint32_t>();
+    state_.dataSegments[number] = {kind, command.takeWords()};
     command.give(number);
     return 0;
 }
@@ -266,20 +202,15 @@ std::int16_t K7163::defineDataSegment(DspCommand& command) {
 std::int16_t K7163::askDataSegment(DspCommand& command) {
     auto found = state_.dataSegments.find(command.take<std::uint32_t>());
     if (found == state_.dataSegments.end()) return kNoData;
-    const Data& data = found->second;
+    const ChannelData& data = found->second;
     if (command.number == 606) {
         command.give(data.kind);
     } else if (command.number == 602) {
         if (command.take<std::uint32_t>() != data.kind) return kOutOfRange;
         command.results = data.definition;
     } else {
-        command.give(data.bits.size());
-        command.results.resize(2 + data.bits.size() / 32);
-        bool level = data.firstLevel;
-        for (std::size_t i = 0; i <= data.bits.size(); ++i) {
-            command.results[1 + i / 32] |= static_cast<std::uint32_t>(level) << i % 32;
-            if (i < data.bits.size()) level ^= data.bits[i];
-        }
+        command.results = data.packedLevels();
+        command.results.insert(command.results.begin(), static_cast<std::uint32_t>(data.bits.size()));
     }
     return 0;
 }
@@ -341,7 +272,7 @@ std::int16_t K7163::deleteSequence(DspCommand& command) {
 // Output
 
 /// The data segment in use; without one, the single pattern.
-const K7163::Data* K7163::selectedData() const {
+const ChannelData* K7163::selectedData() const {
     constexpr std::uint32_t definedBy[] = {1030, 1032, 1034, 1036};
     if (auto data = state_.dataSegments.find(setting(604)); data != state_.dataSegments.end()) return &data->second;
     auto pattern = state_.singlePatterns.find(definedBy[setting(1020) % std::size(definedBy)]);
@@ -353,7 +284,7 @@ std::int16_t K7163::prepareOutput(DspCommand&) { return selectedData() ? 0 : kNo
 /// -1 stands for endless.
 void K7163::writeOnTriggers(std::int32_t count) {
     measure([this, count]() mutable -> std::optional<Clock::duration> {
-        const Data* data = selectedData();
+        const ChannelData* data = selectedData();
         if (count == 0 || !data) return std::nullopt;
         if (count > 0) --count;
         data->write(bitRateHz());
@@ -370,7 +301,7 @@ std::int16_t K7163::startOutput(DspCommand& command) {
 
 /// One trigger more than come by themselves.
 std::int16_t K7163::triggerOutput(DspCommand&) {
-    if (const Data* data = selectedData(); isMeasuring() && data) data->write(bitRateHz());
+    if (const ChannelData* data = selectedData(); isMeasuring() && data) data->write(bitRateHz());
     return 0;
 }
 

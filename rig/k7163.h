@@ -3,6 +3,7 @@
 // manual.
 #pragma once
 
+#include "rig/channel_data.h"
 #include "rig/dsp_module.h"
 
 #include <array>
@@ -21,15 +22,6 @@ protected:
     void restart() override;
 
 private:
-    /// What the module writes: a change of the magnetisation for each bit that is set.
-    struct Data {
-        std::uint32_t kind = 0;
-        std::vector<std::uint32_t> definition = {}; // as it came, without the kind
-        std::vector<bool> bits = {};
-        bool firstLevel = false;
-
-        void write(double bitRateHz) const;
-    };
     struct Segment {
         std::uint32_t type;
         std::vector<std::uint32_t> values;
@@ -47,8 +39,8 @@ private:
         std::map<std::uint32_t, std::vector<std::uint32_t>> settings; // by the command that sets them
         double vcoHz = 1.3e9;
         std::uint32_t vcoDivider = 1;
-        std::map<std::uint32_t, Data> singlePatterns; // by the command that defines them
-        std::map<std::uint32_t, Data> dataSegments;
+        std::map<std::uint32_t, ChannelData> singlePatterns; // by the command that defines them
+        std::map<std::uint32_t, ChannelData> dataSegments;
         std::uint32_t lastHandle = 0;
         std::map<std::uint32_t, Segment> segments;
         std::map<std::uint32_t, std::vector<Step>> sequences;
@@ -100,7 +92,7 @@ private:
 
     std::uint32_t setting(std::uint32_t command) const;
     double bitRateHz() const { return state_.vcoHz / state_.vcoDivider; }
-    const Data* selectedData() const;
+    const ChannelData* selectedData() const;
     void writeOnTriggers(std::int32_t count);
     void writePoint(const Step& step, std::size_t point);
 

@@ -22,7 +22,10 @@ const char kResource[] = "VXI0::6::INSTR";
 
 class K7154 : public testing::Test {
 protected:
-    K7154() { EXPECT_EQ(vmxt7154_init(kResource, 1, 1, &session), 0); }
+    K7154() {
+        environment.bench("VXI0::6::INSTR K7154\nVXI0::5::INSTR K7167\n");
+        EXPECT_EQ(vmxt7154_init(kResource, 1, 1, &session), 0);
+    }
     ~K7154() override { EXPECT_EQ(vmxt7154_close(session), 0); }
 
     rig::K7154& module() { return *rig::instrument<rig::K7154>(kResource); }

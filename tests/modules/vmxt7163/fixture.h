@@ -1,4 +1,4 @@
-// A session on the data generator of the built-in bench (revision D), and the module behind it.
+// A session on a new data generator of revision D, and the module behind it. One of revision C stands beside it.
 #pragma once
 
 #include "rig/k7163.h"
@@ -15,6 +15,7 @@ struct K7163 : testing::Test {
     static constexpr char kResource[] = "VXI0::3::INSTR", kRevisionC[] = "VXI0::8::INSTR";
 
     K7163() {
+        environment.bench("VXI0::3::INSTR K7163\nVXI0::8::INSTR K7163 revision=C\nVXI0::5::INSTR K7167\n");
         EXPECT_STATUS(vmxt7163_init(kResource, 1, 1, &session), 0);
         module = rig::instrument<rig::K7163>(kResource);
         module->startLog();

@@ -152,6 +152,18 @@ TEST_F(Output, ASequenceWritesPointByPoint) {
     }
 }
 
+TEST_F(Output, ThePatternForNonlinearShiftsHasNoFifthHarmonic) {
+    std::int16_t harmonic = 0;
+    ASSERT_STATUS(vmxt7163_segHarmElim(session, &harmonic), 0);
+    ASSERT_STATUS(vmxt7163_segDataSel(session, harmonic), 0);
+    ASSERT_STATUS(vmxt7163_chanBitRateImm(session, 3e8), 0);
+    ASSERT_STATUS(vmxt7163_initImm(session), 0);
+    ASSERT_STATUS(vmxt7163_wai(session), 0);
+    auto level = [](double frequencyHz) { return rig::signalModel().readLevelDbm(frequencyHz, 1e4); };
+    EXPECT_LT(level(5e7), level(3e7) - 30);
+    EXPECT_LT(level(5e7), level(7e7) - 30);
+}
+
 TEST_F(Output, OneStartWritesForEachTrigger) {
     for (std::int32_t wrong : {-2, 0, 1000001})
         EXPECT_STATUS(vmxt7163_trigCoun(session, wrong), 0xBFFC0D13);
@@ -183,6 +195,15 @@ TEST_F(Output, AnAbortFromAnotherThreadEndsTheWait) {
     EXPECT_STATUS(vmxt7163_trigImm(session), 0);
     EXPECT_STATUS(vmxt7163_abor(session), 0);
     EXPECT_STATUS(waiting.get(), 0);
+
+    // A start that the module doesn't answer ends with an abort, too.
+    module->fail(rig::Fault::timeOut, "dsp 1070");
+    module->startLog();
+    auto starting = std::async(std::launch::async, [this] { return vmxt7163_initImm(session); });
+    while (module->log("dsp 1070").empty())
+        std::this_thread::yield();
+    EXPECT_STATUS(vmxt7163_abor(session), 0);
+    EXPECT_STATUS(starting.get(), 0xBFFC0D61);
 
     refuse(-23, "dsp 1070");
     EXPECT_STATUS(vmxt7163_initImm(session), 0xBFFC0D54);
