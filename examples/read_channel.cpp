@@ -59,7 +59,7 @@ void errorsBesideTheTrack() {
     channel.check(vmxt7167_segPran(session, &pattern, 0x1021, 1));
     channel.run(1, pattern);
 
-    std::printf("\nRead channel: wrong bytes of %d million beside a written track\n",
+    std::printf("Read channel: wrong bytes of %d million beside a written track\n",
                 sectors * bytes / 1000 * repetitions / 1000);
     for (int nanometres = 0; nanometres <= 500; nanometres += 125) {
         rig::signalModel().setHeadOffset(nanometres * 1e-9);

@@ -63,7 +63,7 @@ std::vector<std::uint16_t> factoryRom() {
     std::vector<std::uint16_t> product;
     putText(product, "C01", 6);
     putText(product, "00", 6);
-    putText(product, "K7167-66501", 14);
+    putText(product, "K7167-21004", 14);
     putText(product, "JP00000001", 12);
     putText(product, "RC8011", 16);
     putText(product, "Read channel, 8 and 10 bits", 32);

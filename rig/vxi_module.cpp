@@ -88,11 +88,11 @@ VxiModule::VxiModule(const BenchEntry& entry) : Instrument(entry) {
     fixed(kIdRegister, kRegisterBased | platform::visa::kMakerId);
     fixed(kDeviceTypeRegister, modelCode_);
     fixed(module_registers::kRevision, static_cast<std::uint16_t>((revision_ - 'A') << 8));
-    std::string serial = serialNumber();
-    serial.resize(2 * module_registers::kSerialRegisters);
-    for (std::uint16_t i = 0; i < serial.size(); i += 2)
-        fixed(module_registers::kSerial + i, static_cast<std::uint16_t>(static_cast<std::uint8_t>(serial[i]) << 8 |
-                                                                        static_cast<std::uint8_t>(serial[i + 1])));
+    onRead(VI_A16_SPACE, module_registers::kSerialText, 2, [this, serial = serialNumber()](std::uint32_t) {
+        const std::size_t pair = 2 * std::size_t{word(VI_A16_SPACE, module_registers::kSerialIndex)};
+        auto character = [&](std::size_t i) { return i < serial.size() ? static_cast<std::uint8_t>(serial[i]) : 0; };
+        return static_cast<std::uint16_t>(character(pair) << 8 | character(pair + 1));
+    });
 }
 
 void VxiModule::addMemory(ViUInt16 number, std::uint32_t size) { space(number).size = size; }

@@ -30,10 +30,12 @@ std::string CTkr715x::board_rev_Q() const {
 
 std::string CTkr715x::serial_Q() const {
     std::string text;
-    for (std::uint16_t i = 0; i < kSerialRegisters; ++i) {
-        std::uint16_t characters = visa_.viIn16(VI_A16_SPACE, kSerial + 2 * i);
+    for (std::uint16_t pair = 0; pair < kSerialPairs; ++pair) {
+        visa_.viOut16(VI_A16_SPACE, kSerialIndex, pair);
+        std::uint16_t characters = visa_.viIn16(VI_A16_SPACE, kSerialText);
         text += static_cast<char>(characters >> 8);
         text += static_cast<char>(characters & 0xFF);
+        if (text.back() == '\0') break;
     }
     return text.substr(0, text.find('\0'));
 }

@@ -117,6 +117,18 @@ TEST_F(Measurement, CountsAreHandedOutAsTheModuleKeepsThem) {
     EXPECT_EQ(counts.statuses[1], 0);
 }
 
+TEST_F(Measurement, ManyResultsTakeAHandfulOfAccesses) {
+    module->setResults(std::vector<rig::K7167::Count>(1024, {.errorBytes = 5}));
+    Counts counts;
+    module->startLog();
+    ASSERT_STATUS(vmxt7167_fetch_Q(session, &counts.count, counts.statuses, counts.errors, counts.sectors,
+                                   counts.notCounted),
+                  0);
+    EXPECT_EQ(counts.count, 1024);
+    EXPECT_THAT(counts.errors, testing::Each(5));
+    EXPECT_LE(module->log("in ").size() + module->log("out ").size(), 8u);
+}
+
 TEST_F(Measurement, ABadAnswerNeverReachesTheCallersArrays) {
     module->setResults({{.errorBytes = 8}});
     std::int16_t count = 0;
