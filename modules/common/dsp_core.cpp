@@ -91,7 +91,8 @@ Status CDspCore::exec(std::uint32_t command, std::span<const std::uint32_t> para
 
 void CDspCore::dspAbort() { visa_.viOut16(VI_A16_SPACE, kControl, kAbort); }
 
-bool CDspCore::dspMeasuring() { return visa_.viIn16(VI_A16_SPACE, kControl) & kMeasuring; }
+/// A command at work may be the one that starts the measurement.
+bool CDspCore::dspMeasuring() { return visa_.viIn16(VI_A16_SPACE, kControl) & (kMeasuring | kBusy); }
 
 void CDspCore::dspLedDisp(std::uint16_t pattern) { visa_.viOut16(VI_A16_SPACE, kLights, pattern); }
 

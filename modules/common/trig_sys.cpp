@@ -16,9 +16,22 @@ void CTrigSys::settle(std::unique_lock<std::mutex>& lock, State state) {
     changed_.notify_all();
 }
 
+/// The signal of the end may still be on its way.
+void CTrigSys::lookForEnd(std::unique_lock<std::mutex>& lock) {
+    if (state_ != State::running || !measuring_) return;
+    const std::uint64_t run = run_;
+    lock.unlock();
+    const bool measuring = measuring_();
+    lock.lock();
+    if (measuring || run_ != run || state_ != State::running) return;
+    state_ = State::idle;
+    changed_.notify_all();
+}
+
 /// A repeat is unwanted once continuous initiation is off.
 Status CTrigSys::begin(bool isRepeat) {
     std::unique_lock lock(mutex_);
+    lookForEnd(lock);
     if (state_ != State::idle || closed_ || (isRepeat && !continuous_)) throw xInitIgnored();
     state_ = State::starting;
     aborted_ = false;
@@ -58,6 +71,7 @@ void CTrigSys::abor() {
 
 void CTrigSys::wai() {
     std::unique_lock lock(mutex_);
+    lookForEnd(lock);
     std::uint64_t run = run_;
     changed_.wait(lock, [&] { return state_ == State::idle || run_ != run || closed_; });
 }
@@ -67,7 +81,7 @@ void CTrigSys::operationComplete() {
     changed_.wait(lock, [this] { return state_ != State::starting; });
     std::uint64_t run = run_;
     lock.unlock();
-    if (measuring_()) return;
+    if (measuring_ && measuring_()) return;
     lock.lock();
     if (run_ != run) return;
     bool again = continuous_;

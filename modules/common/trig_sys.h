@@ -18,8 +18,8 @@ public:
     void setSeq(std::function<platform::Status()> start);
     // The driver sets these two before the first start.
     void setAbort(std::function<void()> abort) { abort_ = std::move(abort); }
-    /// Whether the module is measuring, where it can tell: then a late signal of an aborted measurement does not end
-    /// the next one.
+    /// Whether the module is measuring, where it can tell. Then neither a late signal of an aborted measurement ends
+    /// the next one, nor does an end count only once its signal has come through.
     void setMeasuring(std::function<bool()> measuring) { measuring_ = std::move(measuring); }
 
     /// Starts a measurement; gives the start's status, 0 when it runs.
@@ -46,10 +46,11 @@ private:
 
     platform::Status begin(bool isRepeat);
     platform::Status repeat();
+    void lookForEnd(std::unique_lock<std::mutex>& lock);
     void settle(std::unique_lock<std::mutex>& lock, State state);
 
     std::function<void()> abort_ = [] {};
-    std::function<bool()> measuring_ = [] { return false; };
+    std::function<bool()> measuring_; // empty when the module can't tell
 
     mutable std::mutex mutex_; // guards everything below
     std::function<platform::Status()> start_;

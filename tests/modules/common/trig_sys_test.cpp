@@ -44,6 +44,15 @@ TEST_F(TriggerSystem, AWaitReturnsAtTheEndOrAtAnAbortFromAnotherThread) {
     }
 }
 
+TEST_F(TriggerSystem, AnEndCountsBeforeItsSignalComes) {
+    trigger.initImm();
+    measuring = false;
+    trigger.wai();
+    trigger.initImm();
+    measuring = false;
+    EXPECT_EQ(trigger.initImm(), 0);
+}
+
 TEST_F(TriggerSystem, ALateSignalOfAnAbortedMeasurementDoesNotEndTheNextOne) {
     trigger.initImm();
     trigger.abor();
