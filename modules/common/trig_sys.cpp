@@ -1,8 +1,15 @@
 #include "modules/common/trig_sys.h"
 
 #include "modules/common/driver_error.h"
+#include "platform/clock.h"
 
 using platform::Status;
+
+namespace {
+
+constexpr auto kLookAgain = std::chrono::milliseconds(200);
+
+} // namespace
 
 void CTrigSys::setSeq(std::function<Status()> start) {
     std::lock_guard lock(mutex_);
@@ -69,11 +76,13 @@ void CTrigSys::abor() {
     if (run_ == run && state_ == State::running) settle(lock, State::idle);
 }
 
+/// The signal wakes it; it also looks now and then, since another session on the module may have stopped it.
 void CTrigSys::wai() {
     std::unique_lock lock(mutex_);
-    lookForEnd(lock);
-    std::uint64_t run = run_;
-    changed_.wait(lock, [&] { return state_ == State::idle || run_ != run || closed_; });
+    const std::uint64_t run = run_;
+    auto over = [&] { return state_ == State::idle || run_ != run || closed_; };
+    for (lookForEnd(lock); !over(); lookForEnd(lock))
+        platform::waitFor(changed_, lock, kLookAgain, over);
 }
 
 void CTrigSys::operationComplete() {

@@ -121,9 +121,8 @@ TEST_F(Measurement, ManyResultsTakeAHandfulOfAccesses) {
     module->setResults(std::vector<rig::K7167::Count>(1024, {.errorBytes = 5}));
     Counts counts;
     module->startLog();
-    ASSERT_STATUS(vmxt7167_fetch_Q(session, &counts.count, counts.statuses, counts.errors, counts.sectors,
-                                   counts.notCounted),
-                  0);
+    ASSERT_STATUS(
+        vmxt7167_fetch_Q(session, &counts.count, counts.statuses, counts.errors, counts.sectors, counts.notCounted), 0);
     EXPECT_EQ(counts.count, 1024);
     EXPECT_THAT(counts.errors, testing::Each(5));
     EXPECT_LE(module->log("in ").size() + module->log("out ").size(), 8u);
@@ -255,6 +254,16 @@ TEST_F(Measurement, AnAbortEndsTheWaitOfAnotherThread) {
         EXPECT_STATUS(finish(session), 0);
         waiting.get();
     }
+}
+
+TEST_F(Measurement, AnotherSessionOnTheModuleMayStopIt) {
+    std::uint32_t other = 0;
+    ASSERT_STATUS(vmxt7167_init(kResource, 1, 0, &other), 0);
+    ASSERT_STATUS(vmxt7167_frunRead(session, dataSegment), 0);
+    auto waiting = std::async(std::launch::async, [&] { return vmxt7167_wai(session); });
+    EXPECT_STATUS(vmxt7167_abor(other), 0);
+    EXPECT_STATUS(waiting.get(), 0);
+    vmxt7167_close(other);
 }
 
 TEST_F(Measurement, FreeRunsGoOnUntilTheyAreAborted) {
