@@ -51,7 +51,11 @@ void CVmxt7154::withFlash(Work work, const char* text) {
 
 void CVmxt7154::checkCpldRev() {
     std::uint32_t word = 0;
-    withFlash([&](CFlash& flash) { word = flash.readWord(kCpldRevisionSector, kCpldRevisionOffset); }, "cpldRev_Q");
+    try {
+        withFlash([&](CFlash& flash) { word = flash.readWord(kCpldRevisionSector, kCpldRevisionOffset); });
+    } catch (const DriverError&) {
+        errorReport(kChecksumError, "cpldRev_Q");
+    }
     if (std::memcmp(&word, kCpldRevision, sizeof word) != 0) errorReport(kCpldFailure, "checkCpldRev");
 }
 
@@ -133,8 +137,13 @@ void CVmxt7154::setRows(const Table& table, std::vector<Row> rows) {
     for (const Row& row : rows) {
         bool knownKey = row.key >= 0 && row.key <= table.highestKey;
         bool soundValues = inside(row.positive) && (table.valueColumns == 1 || inside(row.negative));
-        requireRange(isAttenuation ? knownKey : soundValues);
-        requireValid(isAttenuation ? soundValues : knownKey);
+        if (isAttenuation) {
+            requireRange(knownKey);
+            requireValid(soundValues);
+        } else {
+            requireValid(knownKey);
+            requireRange(soundValues);
+        }
     }
     if (isAttenuation)
         std::stable_sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) { return a.key < b.key; });

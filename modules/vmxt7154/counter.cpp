@@ -43,13 +43,19 @@ CVmxt7154::CVmxt7154(const std::string& resource, bool idQuery, bool reset)
     trigger_.setSeq([this] { return seqStartHandle(); });
     trigger_.setAbort([this] { seqAbortHandle(); });
     event_.emplace(resource, [this](std::uint16_t message) { eventHandle(message); });
-    if (reset) this->reset();
+    if (!reset) return;
+    try {
+        this->reset();
+    } catch (const DriverError&) {
+        close();
+        throw;
+    }
 }
 
 void CVmxt7154::close() {
     trigger_.close();
     try {
-        ledStat(kLedMeasuring);
+        if (cpldStat_) ledStat(kLedMeasuring);
         irqStat(false);
     } catch (const DriverError&) {
         // The module no longer answers; the session closes all the same.
@@ -87,6 +93,7 @@ void CVmxt7154::reset() {
 }
 
 void CVmxt7154::cpldConfig(std::uint16_t number) {
+    cpldStat_ = false;
     std::unique_lock lock(registers_);
     out(a16::kControl, kNormal);
     out(a16::kCpldSelect, static_cast<std::uint16_t>((in(a16::kCpldSelect) & ~kCpldDone) | number << 8));
@@ -103,6 +110,7 @@ void CVmxt7154::cpldConfig(std::uint16_t number) {
     }
     lock.unlock();
     if (!isDone) errorReport(kCpldFailure, "cpldConfig");
+    cpldStat_ = true;
 }
 
 void CVmxt7154::regReset() {
@@ -148,7 +156,8 @@ void CVmxt7154::trigPol(std::int16_t polarity) {
     dataStat_ = false;
     trigPol_ = polarity;
     std::lock_guard lock(registers_);
-    if ((in(a24::kControl)&kTriggerField) >= kInput)
+    int code = in(a24::kControl)&kTriggerField;
+    if (code == kInput || code == kInput + 1)
         setField(a24::kControl, kTriggerField, static_cast<std::uint16_t>(kInput + polarity));
 }
 
@@ -222,20 +231,20 @@ std::int32_t CVmxt7154::trigCoun_Q() const {
 void CVmxt7154::aper(double seconds) {
     requireRange(seconds >= 2.5e-8 && seconds <= 0.025);
     dataStat_ = false;
+    setWindow(trigDel_, seconds);
     aper_ = seconds;
-    setWindow();
 }
 
 void CVmxt7154::trigDel(double seconds) {
     requireRange(seconds >= 1e-7 && seconds <= 0.024);
     dataStat_ = false;
+    setWindow(seconds, aper_);
     trigDel_ = seconds;
-    setWindow();
 }
 
-void CVmxt7154::setWindow() {
-    auto start = static_cast<std::uint32_t>((trigDel_ - kFirstStartSeconds) * kCountClockHz + 0.5);
-    auto stop = static_cast<std::uint32_t>((trigDel_ + aper_ - kFirstStopSeconds) * kCountClockHz + 0.5);
+void CVmxt7154::setWindow(double delay, double aperture) {
+    auto start = static_cast<std::uint32_t>((delay - kFirstStartSeconds) * kCountClockHz + 0.5);
+    auto stop = static_cast<std::uint32_t>((delay + aperture - kFirstStopSeconds) * kCountClockHz + 0.5);
     std::lock_guard lock(registers_);
     outPair(a24::kStartCountHigh, a24::kStartCountLow, start);
     outPair(a24::kStopCountHigh, a24::kStopCountLow, stop);
@@ -323,7 +332,7 @@ platform::Status CVmxt7154::seqStartHandle() {
         if (armSource == kSelf) pulse(kSelfTrigger, {true, false, true});
         return 0;
     } catch (const DriverError& error) {
-        rest();
+        tryRest();
         return error.status;
     }
 }
@@ -331,6 +340,14 @@ platform::Status CVmxt7154::seqStartHandle() {
 void CVmxt7154::rest() {
     if (attMode_) att(kHighestAttenuation);
     ledStat(kLedIdle);
+}
+
+void CVmxt7154::tryRest() {
+    try {
+        rest();
+    } catch (const DriverError&) {
+        // The first failure counts, and at the end of a measurement there is nobody to tell.
+    }
 }
 
 void CVmxt7154::aborSeq() {
@@ -346,11 +363,7 @@ void CVmxt7154::seqAbortHandle() {
 
 void CVmxt7154::eventHandle(std::uint16_t message) {
     if (message != kMeasurementEnded) return;
-    try {
-        rest(); // before anybody who waits may start the next measurement
-    } catch (const DriverError&) {
-        // There is nobody to tell here; the measurement has ended all the same.
-    }
+    tryRest(); // before anybody who waits may start the next measurement
     if (seqStat_) dataStat_ = true;
     seqStat_ = frunStat_ = false;
     trigger_.operationComplete();
@@ -372,7 +385,7 @@ void CVmxt7154::initFrun() {
     savedArmSource_ = armSour_Q();
     {
         std::lock_guard lock(registers_);
-        savedStopCount_ = inPair(a24::kStopCountHigh, a24::kStopCountLow);
+        savedStopCount_ = inPair(a24::kStopCountHigh, a24::kStopCountLow) & kFreeRunStopCount;
     }
     armSour(kSelf);
     {

@@ -118,7 +118,7 @@ private:
     void pulse(std::uint16_t bit, std::initializer_list<bool> levels);
     void interruptMask(bool measuring);
     void irqStat(bool on);
-    void setWindow();
+    void setWindow(double delay, double aperture);
 
     platform::Status seqStartHandle();
     void seqAbortHandle();
@@ -126,6 +126,7 @@ private:
     void start(const char* text);
     /// The module at rest: signal path protected, LED as after a measurement.
     void rest();
+    void tryRest();
 
     struct PathGains {
         double positive, negative;
@@ -148,6 +149,7 @@ private:
     std::atomic<bool> frunStat_ = false; // free run is active
     std::atomic<bool> seqStat_ = false;  // a measurement is running
     std::atomic<bool> dataStat_ = false; // the counts of the last measurement are valid
+    std::atomic<bool> cpldStat_ = true;  // until a configuration of the module fails
     std::atomic<std::int16_t> attMode_ = 1;
     std::atomic<std::int16_t> targAtt_ = k7154::kAttenuationTable.highestKey;
 

@@ -55,7 +55,7 @@ void CFlash::program(std::uint16_t sector, std::uint32_t offset, std::uint8_t by
     command(kProgram);
     write(sector, offset, byte);
     waitFor(sector, offset, byte);
-    for (int reads = 0; read(sector, offset) != byte; ++reads)
+    for (int reads = 1; read(sector, offset) != byte; ++reads)
         if (reads == kMostVerifyReads) throw Failure{"flashWrit"};
 }
 
