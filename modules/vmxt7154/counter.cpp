@@ -117,8 +117,8 @@ void CVmxt7154::regReset() {
     {
         std::lock_guard lock(registers_);
         out(a16::kControl, kNormal);
-        measReady(false);
     }
+    measReady(false);
     gatePol(0);
     trigPol(1);
     armPol(1);
@@ -186,8 +186,8 @@ std::int16_t CVmxt7154::gatePol_Q() const {
 void CVmxt7154::trigSour(std::int16_t source) {
     requireValid(source >= 0 && source <= kInput);
     dataStat_ = false;
-    std::lock_guard lock(registers_);
     measReady(false);
+    std::lock_guard lock(registers_);
     setField(a24::kControl, kTriggerField, static_cast<std::uint16_t>(source == kInput ? kInput + trigPol_ : source));
 }
 
@@ -202,8 +202,8 @@ std::int16_t CVmxt7154::trigSour_Q() {
 void CVmxt7154::armSour(std::int16_t source) {
     requireValid(source >= 0 && source <= kSelf);
     dataStat_ = false;
-    std::lock_guard lock(registers_);
     measReady(false);
+    std::lock_guard lock(registers_);
     int code = source == kSelf ? kArmAtOnce >> 4 : source == kInput ? kInput + armPol_ : source;
     setField(a24::kControl, kArmField, static_cast<std::uint16_t>(code << 4));
 }
@@ -280,15 +280,26 @@ std::pair<std::int32_t, std::int32_t> CVmxt7154::counData_Q() const {
 }
 
 void CVmxt7154::measReady(bool ready) {
+    std::lock_guard lock(registers_);
     std::uint16_t old = in(a24::kMeasure);
     out(a24::kMeasure, static_cast<std::uint16_t>(ready ? old | kReady : old & ~kReady));
 }
 
+bool CVmxt7154::isMeasuring() const {
+    try {
+        std::lock_guard lock(registers_);
+        return in(a24::kMeasure)&kReady;
+    } catch (const DriverError&) {
+        return false;
+    }
+}
+
 void CVmxt7154::pulse(std::uint16_t bit, std::initializer_list<bool> levels) {
     std::lock_guard lock(registers_);
-    std::uint16_t others = in(a24::kMeasure) & static_cast<std::uint16_t>(~bit);
-    for (bool level : levels)
+    for (bool level : levels) { // the module may change other bits meanwhile
+        std::uint16_t others = in(a24::kMeasure) & static_cast<std::uint16_t>(~bit);
         out(a24::kMeasure, static_cast<std::uint16_t>(level ? others | bit : others));
+    }
 }
 
 void CVmxt7154::interruptMask(bool measuring) {
@@ -325,10 +336,7 @@ platform::Status CVmxt7154::seqStartHandle() {
         ledStat(kLedMeasuring);
         if (attMode_) att(targAtt_);
         interruptMask(true);
-        {
-            std::lock_guard lock(registers_);
-            measReady(true);
-        }
+        measReady(true);
         if (armSource == kSelf) pulse(kSelfTrigger, {true, false, true});
         return 0;
     } catch (const DriverError& error) {
@@ -356,13 +364,14 @@ void CVmxt7154::aborSeq() {
 
 void CVmxt7154::seqAbortHandle() {
     pulse(kAbort, {false, true, false});
+    measReady(false); // else the next start would change nothing
     interruptMask(false);
     frunStat_ = seqStat_ = dataStat_ = false;
     rest();
 }
 
 void CVmxt7154::eventHandle(std::uint16_t message) {
-    if (message != kMeasurementEnded) return;
+    if (message != kMeasurementEnded || isMeasuring()) return; // perhaps the late signal of an aborted measurement
     tryRest(); // before anybody who waits may start the next measurement
     if (seqStat_) dataStat_ = true;
     seqStat_ = frunStat_ = false;

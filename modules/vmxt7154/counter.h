@@ -115,6 +115,8 @@ private:
     void checkCpldRev();
     void regReset();
     void measReady(bool ready);
+    /// The module takes the ready bit back when it has measured.
+    bool isMeasuring() const;
     void pulse(std::uint16_t bit, std::initializer_list<bool> levels);
     void interruptMask(bool measuring);
     void irqStat(bool on);

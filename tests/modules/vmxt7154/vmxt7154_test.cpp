@@ -195,6 +195,16 @@ TEST_F(K7154, OneMeasurementAtATimeAndAbortsFromOtherThreads) {
     EXPECT_EQ(vmxt7154_initFrun(session), 0);
 }
 
+TEST_F(K7154, ANewMeasurementFollowsAnAbortedOne) {
+    int32_t first, second;
+    module().fail(rig::Fault::timeOut, "measure");
+    ASSERT_EQ(vmxt7154_initImmSeq(session), 0);
+    ASSERT_EQ(vmxt7154_abor(session), 0);
+    EXPECT_EQ(vmxt7154_fetch_Q(session, &first, &second), kDataCorrupt);
+    ASSERT_EQ(vmxt7154_initImmSeq(session), 0);
+    EXPECT_EQ(vmxt7154_fetch_Q(session, &first, &second), 0);
+}
+
 TEST_F(K7154, CalibrationDataLivesInTheFlash) {
     const int16_t decibels[] = {20, 0, 10};
     const double positive[] = {0.05, 1, 0.3}, negative[] = {0.06, 1.5, 0.4};
