@@ -2,7 +2,7 @@
 
 #include "platform/text.h"
 
-#include <array>
+#include <algorithm>
 #include <cstdlib>
 #include <dlfcn.h>
 #include <string>
@@ -54,6 +54,8 @@ fs::path localPath(std::string_view stored) {
     std::string path(stored);
     for (char& c : path)
         if (c == '\\') c = '/';
+    // Settings that were put together from parts have separators twice.
+    path.erase(std::unique(path.begin(), path.end(), [](char a, char b) { return a == '/' && b == '/'; }), path.end());
     while (path.size() > 1 && path.back() == '/')
         path.pop_back();
 

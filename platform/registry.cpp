@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr off_t kLargestStore = 64 << 20;
+constexpr off_t kLargestStore = 4 << 20;
 constexpr std::size_t kLongestName = 255;
 constexpr std::size_t kLargestValue = 1 << 20;
 
@@ -52,7 +52,7 @@ fs::path storePath() {
         path = fs::path(home) / ".config" / "k7300" / "registry.txt";
     else
         path = "/etc/k7300/registry.txt";
-    return fs::weakly_canonical(path); // a change replaces the file that a link leads to, not the link
+    return fs::weakly_canonical(fs::absolute(path)); // a change replaces the file that a link leads to, not the link
 }
 
 Key newStore() { return Key{{}, {}, {Key{"SOFTWARE", {}, {}}}}; }
@@ -90,14 +90,17 @@ void writeAll(const File& file, std::string_view text, const fs::path& path) {
 
 /// The new content stands whole beside the store before it takes the store's name.
 void writeStore(const fs::path& path, const Key& root) {
+    const std::string text = format(root);
+    if (text.size() > kLargestStore) throw std::system_error(EFBIG, std::generic_category(), path);
     fs::path fresh = path;
     fresh += ".new";
+    ::unlink(fresh.c_str()); // a writer that was killed may have left one, and be somebody else's
     struct stat old {};
     mode_t mode = ::stat(path.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644;
     {
-        File file(fresh, O_WRONLY | O_CREAT | O_TRUNC, mode);
+        File file(fresh, O_WRONLY | O_CREAT | O_EXCL, mode);
         if (!file) throwErrno(fresh);
-        writeAll(file, format(root), fresh);
+        writeAll(file, text, fresh);
         if (fsync(file.descriptor()) != 0) throwErrno(fresh);
     }
     if (::rename(fresh.c_str(), path.c_str()) != 0) throwErrno(path);
@@ -224,6 +227,7 @@ Result set(std::string_view path, const Value& value) {
     return change([&](Key& root) {
         Key* key = find(root, path);
         if (!key) return kNotFound;
+        if (key == &root) return kAccessDenied; // holds keys only
         auto found = findValue(*key, value.name);
         if (found == key->values.end()) found = key->values.insert(found, Value{value.name, 0, {}});
         found->type = value.type;

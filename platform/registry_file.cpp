@@ -12,6 +12,7 @@ namespace {
 constexpr std::string_view kFirstLine = "K7300 registry";
 constexpr std::string_view kLastLine = "end";
 constexpr std::size_t kDeepestKey = 64;
+constexpr std::size_t kMostSubkeys = 1024; // keeps the search in a hostile file short
 constexpr char kHexDigits[] = "0123456789ABCDEF";
 
 struct TypeWord {
@@ -176,6 +177,7 @@ Key& makeKey(Key& root, const std::vector<std::string>& path) {
     Key* key = &root;
     for (const std::string& name : path) {
         Key* next = findKey(*key, name);
+        if (!next && key->keys.size() == kMostSubkeys) throw std::invalid_argument("too many keys in one");
         key = next ? next : &key->keys.emplace_back(Key{name, {}, {}});
     }
     return *key;
@@ -189,7 +191,8 @@ Key parse(std::string_view text) {
     while (!text.empty()) {
         std::string_view content = text.substr(0, text.find('\n'));
         text.remove_prefix(std::min(content.size() + 1, text.size()));
-        if (content.ends_with('\r')) content.remove_suffix(1);
+        content = content.substr(0, content.find_last_not_of(" \t\r") + 1);
+        content.remove_prefix(std::min(content.find_first_not_of(" \t"), content.size()));
         LineReader line(content, ++number);
         if (number == 1) {
             if (content != kFirstLine) line.fail("the first line is not \"" + std::string(kFirstLine) + "\"");

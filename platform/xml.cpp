@@ -11,7 +11,7 @@ namespace platform::xml {
 
 namespace {
 
-constexpr std::uintmax_t kLargestFile = 64 << 20;
+constexpr std::uintmax_t kLargestFile = 8 << 20;
 
 const xmlChar* chars(const char* text) { return reinterpret_cast<const xmlChar*>(text); }
 const char* chars(const xmlChar* text) { return reinterpret_cast<const char*>(text); }

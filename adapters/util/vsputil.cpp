@@ -63,9 +63,9 @@ int32_t vsputil_deleteDriver(const char* name) {
 }
 
 int32_t vsputil_spinstandList_Q(char** names, int32_t* count) {
+    *count = 0;
     return call(kDriverNotRead, [&] {
         std::vector<std::string> drivers = regValueNames(kDriversKey);
-        *count = 0;
         if (drivers.size() > kMostDrivers) return kTooManyDrivers;
         for (const std::string& driver : drivers)
             platform::copyText(names[(*count)++], kNameSize, driver);

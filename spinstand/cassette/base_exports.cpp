@@ -54,8 +54,10 @@ std::int32_t hcp_hgaCassetteForm(HcpHandle handle, std::int16_t count, const dou
     return call(sessions, handle, [&](BaseSession& session) {
         requireArgument(count >= 0 && static_cast<std::size_t>(count) <= kMostOutlinePoints && x && y);
         std::vector<Point> outline;
-        for (std::int16_t i = 0; i < count; ++i)
+        for (std::int16_t i = 0; i < count; ++i) {
+            requireArgument(std::isfinite(x[i]) && std::isfinite(y[i]));
             outline.push_back({x[i], y[i]});
+        }
         session.setOutline(std::move(outline));
     });
 }
@@ -72,7 +74,10 @@ std::int32_t hcp_hgaCassetteForm_Q(HcpHandle handle, std::int16_t* count, double
 }
 
 std::int32_t hcp_hgaCassetteOffset(HcpHandle handle, double x, double y) {
-    return call(sessions, handle, [&](BaseSession& session) { session.setOffset({x, y}); });
+    return call(sessions, handle, [&](BaseSession& session) {
+        requireArgument(std::isfinite(x) && std::isfinite(y));
+        session.setOffset({x, y});
+    });
 }
 
 std::int32_t hcp_hgaCassetteOffset_Q(HcpHandle handle, double* x, double* y) {

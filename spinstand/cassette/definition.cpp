@@ -141,7 +141,7 @@ Definition findDefinition(std::string_view cassetteName) {
     const fs::path directory = definitionDirectory();
     for (const std::string& file : definitionFiles(directory)) {
         try {
-            return read(platform::localPath((directory / file).native()), cassetteName);
+            return read(platform::localPath(directory.native() + '/' + file), cassetteName);
         } catch (const spinstand::Failure&) {
             // The file does not define this cassette, or not soundly; a later one may.
         } catch (const xml::Error&) {

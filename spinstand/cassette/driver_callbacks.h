@@ -50,8 +50,10 @@ public:
         std::int16_t count = 0;
         double x[kMostOutlinePoints], y[kMostOutlinePoints];
         check(hgaCassetteForm_Q_(session_, &count, x, y));
+        if (count < 0 || static_cast<std::size_t>(count) > kMostOutlinePoints)
+            throw spinstand::Failure{kInvalidParameter};
         std::vector<Point> outline;
-        for (std::int16_t i = 0; i < count && static_cast<std::size_t>(i) < kMostOutlinePoints; ++i)
+        for (std::int16_t i = 0; i < count; ++i)
             outline.push_back({x[i], y[i]});
         return outline;
     }

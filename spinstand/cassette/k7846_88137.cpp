@@ -42,7 +42,9 @@ public:
     }
 
     void moveHead(Point head, Point target, std::int16_t faceFlag) override {
-        if (touchesDisk(head, target)) throw spinstand::Failure{spinstand::kHeadInhibitArea};
+        // On face 0 a position is measured with the other sign of X than it is asked for.
+        const Point from{faceFlag == 1 ? -head.x : head.x, head.y};
+        if (touchesDisk(from, target)) throw spinstand::Failure{spinstand::kHeadInhibitArea};
         Plugin::moveHead(head, target, faceFlag);
     }
 

@@ -11,6 +11,7 @@ TEST(Paths, StoredPathsLeadIntoTheInstallation) {
     EXPECT_EQ(platform::localPath("C:\\Program Files\\Corvane\\K7300\\config\\headamp"), home / "config/headamp");
     EXPECT_EQ(platform::localPath("c:/program files/corvane/k7300\\config\\headamp\\amp.xml"), file);
     EXPECT_EQ(platform::localPath("C:\\Program Files\\Corvane\\K7300\\"), home);
+    EXPECT_EQ(platform::localPath("C:\\Program Files\\Corvane\\K7300\\\\none"), home / "none");
     EXPECT_EQ(platform::localPath("C:\\Program Files\\Corvane\\K73000\\x"), "C:/Program Files/Corvane/K73000/x");
     EXPECT_EQ(platform::localPath((home / "config/headamp/AMP.xml").string()), file);
     EXPECT_EQ(platform::localPath((home / "none").string()), home / "none");

@@ -79,6 +79,24 @@ TEST_F(Registry, AKeyIsDeletedOnlyWhenNothingStandsBelowIt) {
     EXPECT_EQ(registry::create("SOFTWARE\\line\nbreak", disposition_), registry::kInvalidParameter);
 }
 
+TEST_F(Registry, WhatCouldNotBeReadAgainIsRefused) {
+    EXPECT_EQ(registry::set("", {"a", registry::kText, {0}}), registry::kAccessDenied) << "the root holds keys only";
+    registry::Value large{"", registry::kBinary, std::vector<std::uint8_t>(1 << 20)};
+    registry::Result result = registry::kSuccess;
+    for (int i = 0; i < 4 && result == registry::kSuccess; ++i) {
+        large.name = std::to_string(i);
+        result = registry::set("SOFTWARE", large);
+    }
+    EXPECT_EQ(result, registry::kWriteFault);
+    EXPECT_EQ(registry::query("SOFTWARE", "0", value_), registry::kSuccess);
+}
+
+TEST_F(Registry, FilesOfPeopleMayBeIndented) {
+    environment_.write("registry.txt", "K7300 registry\r\n  [SOFTWARE\\a]  \r\n\t\"b\" = \"c \" \r\nend\r\n");
+    ASSERT_EQ(registry::query("SOFTWARE\\a", "b", value_), registry::kSuccess);
+    EXPECT_EQ(value_.data, bytes(std::string_view("c \0", 3)));
+}
+
 TEST_F(Registry, ADamagedFileIsReportedAndNeverOverwritten) {
     const struct {
         std::string content;

@@ -104,6 +104,9 @@ TEST_F(BaseLibraries, OutlineAndOffsetReadBackAndBadOnesAreRefused) {
     EXPECT_EQ(count, 0);
     EXPECT_EQ(HCP(hgaCassetteForm)(handle_, 257, x.data(), y.data()), status(0xBFFC0DE6));
     EXPECT_EQ(HCP(hgaCassetteForm)(handle_, -1, x.data(), y.data()), status(0xBFFC0DE6));
+    y[255] = std::nan("");
+    EXPECT_EQ(HCP(hgaCassetteForm)(handle_, 256, x.data(), y.data()), status(0xBFFC0DE6));
+    y[255] = 0;
     EXPECT_EQ(HCP(hgaCassetteForm)(handle_, 256, x.data(), y.data()), 0);
     EXPECT_EQ(HCP(hgaCassetteForm_Q)(handle_, &count, x.data(), y.data()), 0);
     EXPECT_EQ(count, 256);
@@ -203,7 +206,8 @@ TEST_F(Plugins, K7846KeepsItsBodyOffTheDisk) {
     EXPECT_EQ(PLUGIN(moveHead)(handle_, -0.09, 0.01, 0.06, 0.01, 0), status(0xBFFC0D61)) << "straight across the disk";
     EXPECT_TRUE(driver_->moves.empty());
     EXPECT_EQ(PLUGIN(moveHead)(handle_, 0.07, 0.01, 0.06, 0.01, 0), 0);
-    EXPECT_EQ(driver_->moves.size(), 1u);
+    EXPECT_EQ(PLUGIN(moveHead)(handle_, -0.07, 0.01, 0.06, 0.01, 1), 0) << "the same way on the other face";
+    EXPECT_EQ(driver_->moves.size(), 2u);
     EXPECT_EQ(PLUGIN(close)(handle_), 0);
     EXPECT_EQ(PLUGIN(close)(handle_), status(0xBFFC0DE0));
     EXPECT_EQ(open("k7846_88137.dll", "K7846-88138"), status(0xBFFC0DE2));
