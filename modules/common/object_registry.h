@@ -1,5 +1,6 @@
 // The open module objects of one driver by their session, and the one place where a failure inside a driver becomes
-// the status that an exported function returns. Each driver has one registry in its exports.cpp.
+// the status that an exported function returns. Each driver has one registry in its exports.cpp, which is never
+// destroyed, since threads may still be in a call when the process ends.
 #pragma once
 
 #include "modules/common/driver_error.h"

@@ -10,7 +10,7 @@ using k7154::Row;
 
 namespace {
 
-ObjectRegistry<CVmxt7154> modules(0xBFFF000E);
+auto& modules = *new ObjectRegistry<CVmxt7154>(0xBFFF000E);
 
 std::string firmwareRevisionOf(CVmxt7154&) { return "Not Available"; }
 

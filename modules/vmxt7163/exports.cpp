@@ -12,7 +12,7 @@ using namespace k7163;
 
 namespace {
 
-ObjectRegistry<CVmxt7163> sessions(0xBFFF000E, 0xBFFC0D33);
+auto& sessions = *new ObjectRegistry<CVmxt7163>(0xBFFF000E, 0xBFFC0D33);
 
 template <typename... Numbers>
 Values valuesOf(Numbers... numbers) {

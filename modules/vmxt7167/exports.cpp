@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::size_t kSelfTestLines = 32;
 
-ObjectRegistry<CVmxt7167> sessions(0xBFFC0D30, 0xBFFC0D31);
+auto& sessions = *new ObjectRegistry<CVmxt7167>(0xBFFC0D30, 0xBFFC0D31);
 
 int32_t set(uint32_t session, const k7167::Setting& setting, double value) {
     return sessions.call(session, &CVmxt7167::set, std::cref(setting), value);
