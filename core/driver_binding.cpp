@@ -155,8 +155,8 @@ std::int32_t getModuleFunction(const RsrcType& record) {
 
 void releaseModuleFunction(RsrcType& record) {
     if (!record.hModule) return;
+    record.hModule.reset(); // without the lock, since the library may clean up now
     std::lock_guard lock(mutex);
-    record.hModule.reset();
     if (Binding* binding = bindingOf(record)) binding->release();
 }
 

@@ -94,20 +94,17 @@ void CDsoModule::dsoInitImm(CTestSeqId* sequence) {
 
 void CDsoModule::dsoWai(CTestSeqId* sequence) {
     if (!driver_.present() || sequence->pointCount <= 0) return;
-    auto isDone = [this, aborted = std::atomic_ref(aborted_)] {
-        try {
-            return aborted || driver_.query(kDso.opc_Q)() != 0;
-        } catch (const CTestErrorInfo&) {
-            if (!aborted) throw; // an abort may break the query off
-            return true;
+    std::atomic_ref aborted(aborted_);
+    try {
+        double acquisition = std::min(std::max(0.0, qryDsoAcqTime()), kLongestAcquisition);
+        auto patience = std::chrono::duration<double>(acquisition) + kTriggerPatience;
+        auto deadline = platform::Clock::now() + std::chrono::duration_cast<platform::Clock::duration>(patience);
+        while (!aborted && driver_.query(kDso.opc_Q)() == 0) {
+            if (platform::Clock::now() >= deadline) driver_.raise(VI_ERROR_TMO);
+            platform::sleepFor(kPollInterval);
         }
-    };
-    double acquisition = std::min(std::max(0.0, qryDsoAcqTime()), kLongestAcquisition);
-    auto patience = std::chrono::duration<double>(acquisition) + kTriggerPatience;
-    auto deadline = platform::Clock::now() + std::chrono::duration_cast<platform::Clock::duration>(patience);
-    while (!isDone()) {
-        if (platform::Clock::now() >= deadline) driver_.raise(VI_ERROR_TMO);
-        platform::sleepFor(kPollInterval);
+    } catch (const CTestErrorInfo&) {
+        if (!aborted) throw; // an abort may break a query off
     }
 }
 
