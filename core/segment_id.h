@@ -67,6 +67,8 @@ public:
 
     /// The driver has taken the values.
     void setValid() { valid_ = true; }
+    /// The driver must take them again although they are the same: what they name has changed.
+    void setInvalid() { valid_ = false; }
 
 private:
     std::vector<CTestSegParamInfo<T>> ranges_;

@@ -11,6 +11,7 @@
 #include "core/segment_id.h"
 #include "platform/status.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <limits>
 #include <span>
@@ -33,10 +34,11 @@ SegmentFunctions(Define, Redefine, Delete) -> SegmentFunctions<Define, Redefine,
 template <typename Functions, typename T>
 class Segment {
 public:
-    /// `shared` is the module's default segment of this kind, 0 before its first use.
+    /// `shared` is the module's default segment of this kind, 0 before its first use. Where a kind has several, one for
+    /// each mode, `allShared` holds them, since an identifier may go from one to another.
     Segment(const ModuleDriver& driver, const Functions& functions, CTestSegId<T>& id, std::uint32_t& shared,
-            ModuleDriver::Where where = {})
-        : driver_(driver), functions_(functions), id_(id), shared_(shared), where_(where) {}
+            std::span<const std::uint32_t> allShared = {}, ModuleDriver::Where where = {})
+        : driver_(driver), functions_(functions), id_(id), shared_(shared), allShared_(allShared), where_(where) {}
 
     /// Gives the segment `count` values of each list that its identifier has; without values it takes the shared
     /// segment. The driver is asked only when something changed.
@@ -45,7 +47,7 @@ public:
         if (!driver_.present()) return;
         if (count < 1) return share(std::index_sequence_for<Lists...>());
         if (count > std::numeric_limits<std::int16_t>::max()) driver_.raise(tkr7300_ERROR_INV_PARAMETER, where_);
-        if (id_.driverId == shared_) id_.driverId = 0; // others use that one
+        if (isShared(id_.driverId)) id_.driverId = 0; // others use that one
         if (!update(count, lists...)) return;
 
         auto points = static_cast<std::int16_t>(count);
@@ -59,12 +61,16 @@ public:
     /// The shared segment stays for the others.
     void remove() {
         if (!driver_.present() || id_.driverId == 0) return;
-        if (id_.driverId != shared_) driver_.check(functions_.remove(driver_.session(), id_.driverId), where_);
+        if (!isShared(id_.driverId)) driver_.check(functions_.remove(driver_.session(), id_.driverId), where_);
         id_.driverId = 0;
     }
 
 private:
     static constexpr platform::Status kInUse = platform::status(0xBFFC0D12);
+
+    bool isShared(std::uint32_t segment) const {
+        return segment == shared_ || std::ranges::find(allShared_, segment) != allShared_.end();
+    }
 
     template <std::size_t... list>
     void share(std::index_sequence<list...>) {
@@ -73,7 +79,7 @@ private:
             shared_ = define(1, &defaults[list]...);
         }
         std::uint32_t own = std::exchange(id_.driverId, shared_);
-        if (own == 0 || own == shared_) return;
+        if (own == 0 || isShared(own)) return;
         // A sequence that still runs the old segment keeps it.
         std::int32_t status = functions_.remove(driver_.session(), own);
         if (status != kInUse) driver_.check(status, where_);
@@ -99,5 +105,6 @@ private:
     Functions functions_;
     CTestSegId<T>& id_;
     std::uint32_t& shared_;
+    std::span<const std::uint32_t> allShared_;
     ModuleDriver::Where where_;
 };

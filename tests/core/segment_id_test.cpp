@@ -16,6 +16,8 @@ TEST(SegmentId, AsksForProgrammingOnlyWhenSomethingChanged) {
     EXPECT_TRUE(id.update(values)); // the driver has not taken them
     id.setValid();
     EXPECT_FALSE(id.update(values));
+    id.setInvalid();
+    EXPECT_TRUE(id.update(values));
     EXPECT_TRUE(id.update(longer));
     id.setValid();
     EXPECT_TRUE(id.update(changed));

@@ -13,6 +13,11 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 constexpr std::uint32_t kInUse = 0xBFFC0D12;
+constexpr ModuleDescription kAnyModule = {
+    .file = "",
+    .index = ModuleIndex::parametric,
+    .driver = {basicFunctions<paramFunctionSlots>, {}},
+};
 
 class SegmentTest : public testing::Test {
 protected:
@@ -98,6 +103,27 @@ TEST_F(SegmentTest, TheOldSegmentGoesWhenTheSharedOneTakesItsPlace) {
     EXPECT_NE(other.aper.driverId, 0u);
 }
 
+TEST_F(SegmentTest, AKindMayShareOneSegmentForEachMode) {
+    ModuleDriver driver(kAnyModule);
+    driver.init(record, 0, "");
+    fake.takeCalls();
+    std::uint32_t shared[2] = {};
+    auto mode = [&](int number) {
+        return Segment(driver, SEGMENT_FUNCTIONS(paramFunctionSlots, seqSegAper), id.aper, shared[number], shared);
+    };
+    const double aperture = 1e-5;
+    mode(0).set(0, &aperture);
+    mode(1).set(0, &aperture); // the first one stays for others
+    EXPECT_EQ(id.aper.driverId, shared[1]);
+    mode(0).set(1, &aperture); // goes to neither
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAper 1 [5e-06]", "seqSegAper 1 [5e-06]", "seqSegAper 1 [1e-05]"));
+    mode(0).set(0, &aperture);
+    fake.takeCalls();
+    mode(1).remove();
+    EXPECT_EQ(id.aper.driverId, 0u);
+    EXPECT_THAT(fake.takeCalls(), IsEmpty());
+}
+
 TEST_F(SegmentTest, RefusesMoreValuesThanAnyDriverCounts) {
     std::vector<double> many(65537, 1e-5);
     EXPECT_THROW(set(id, many), CTestErrorInfo);
@@ -105,12 +131,7 @@ TEST_F(SegmentTest, RefusesMoreValuesThanAnyDriverCounts) {
 }
 
 TEST_F(SegmentTest, ServesIdentifiersWithSeveralListsAndDriversThatWantMore) {
-    constexpr ModuleDescription kModule = {
-        .file = "",
-        .index = ModuleIndex::parametric,
-        .driver = {basicFunctions<paramFunctionSlots>, {}},
-    };
-    ModuleDriver driver(kModule);
+    ModuleDriver driver(kAnyModule);
     driver.init(record, 0, "");
 
     std::vector<std::string> calls;
