@@ -63,7 +63,8 @@ enum class ModuleSeqTypeList : std::int32_t {
 };
 inline constexpr int kModuleSeqTypes = 13;
 
-/// Kinds of values that a hardware segment holds. 23 and 24 are not in use.
+/// Kinds of values that a hardware segment holds. The oscilloscope and the spectrum analysers have none to program;
+/// their kinds only take part when a segment is deleted.
 enum class ModuleSegTypeList : std::int32_t {
     triggerInterval = 0,
     triggerPattern = 1,
@@ -88,11 +89,14 @@ enum class ModuleSegTypeList : std::int32_t {
     range = 20,
     parametricTriggerDelay = 21,
     parametricAperture = 22,
+    oscilloscope = 23,
+    spectrumAnalyser = 24,
     readChannelOperation = 25,
     readChannelDataSegment = 26,
     readChannelRegisters = 27,
     writeGateDelay = 28,
     writeGateAperture = 29,
+    optSpectrumAnalyser = 31,
 };
 
 /// A trigger line. Every module's trigger port takes 0 to 7 as the same number and maps the others in its own way.
