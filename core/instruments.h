@@ -45,6 +45,34 @@ enum class TestModule : std::int32_t {
     optSpectrumAnalyser = 7,
 };
 
+/// What such a step does there.
+enum class TestOperation : std::int32_t {
+    move = 0,
+    erase = 1,
+    write = 2,
+    read = 3,
+    eraseWrite = 4,
+    any = 5,
+};
+
+/// What a step that reads measures.
+enum class TestOption : std::int32_t {
+    taa = 0,
+    pulseWidth = 1,
+    baseline = 2,
+    noiseTaa = 3,
+    noiseBaseline = 4,
+    level = 5,
+    spectrum = 6,
+    wave = 7,
+    none = 8,
+    any = 9,
+    bitErrorRate = 10,
+    channelQuality = 11,
+    bitErrorRateDummy = 12,
+    bitErrorRateOrQuality = 13,
+};
+
 /// Hardware sequences that one test sequence programs.
 enum class ModuleSeqTypeList : std::int32_t {
     trigger = 0,

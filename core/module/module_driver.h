@@ -206,5 +206,5 @@ private:
 
     const ModuleDescription* module_;
     std::uint32_t session_ = 0; // 0: the module is absent
-    char revision_ = RsrcType::kNoRevision;
+    char revision_ = 'A';       // a module that was never opened counts as an older one
 };

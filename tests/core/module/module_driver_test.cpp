@@ -112,6 +112,7 @@ TEST_F(ModuleDriverTest, ErrorsNameTheClassAndTheFunction) {
 }
 
 TEST_F(ModuleDriverTest, AnAbsentModuleIsLeftAlone) {
+    EXPECT_TRUE(gauge.driver.isOlder()); // what it answers without a driver depends on this
     record.selfTestResult = 5;
     gauge.driver.selfTest(record);
     gauge.driver.reset(record);
