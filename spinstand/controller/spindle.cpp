@@ -54,10 +54,9 @@ void Spindle::motor(bool on, bool homed) {
         waitForSpeed();
         return;
     }
-    if (homed)
-        machine_.link.setVariable(kSwitch, 0);
-    else
-        command("J/");
+    // A reset has forgotten the homing, but the program of the controller may still want the spindle to turn.
+    if (homed || machine_.link.getVariable(kSwitch) == 1) machine_.link.setVariable(kSwitch, 0);
+    if (!homed) command("J/");
     if (!hasStopped(timeout)) throw Failure{kTimeout};
     if (!homed) command("K");
 }

@@ -49,6 +49,19 @@ TEST_F(Spindle, turnsOnlyWhenHomedButCanAlwaysBeStopped) {
     EXPECT_EQ(sent(), (Lines{"#5J/", "#5K"}));
 }
 
+TEST_F(Spindle, stopsForAReset) {
+    for (const char* type : {"k", "h", "n", "g"}) {
+        for (bool homing : {true, false}) {
+            SCOPED_TRACE(type);
+            open(type);
+            control->spindleMotor(true);
+            EXPECT_EQ(failure([&] { control->reset(homing); }), 0);
+            EXPECT_EQ(ask<std::int16_t>(&CControl::spindleMotor_Q), 0);
+            EXPECT_EQ(machine->value("M2"), 0); // and the disk is free
+        }
+    }
+}
+
 TEST_F(Spindle, needsAClosedShroudADiskAndAir) {
     open("k");
     machine->set("M13", 0);
