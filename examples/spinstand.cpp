@@ -21,8 +21,9 @@ public:
 
     void check(std::int32_t status) const {
         if (status == 0) return;
-        char text[256] = "no session";
-        tkr7300ss_error_message(session, status, text);
+        char text[256];
+        if (tkr7300ss_error_message(session, status, text) != 0) // there is no session to ask
+            std::snprintf(text, sizeof text, "no session, status 0x%08X", static_cast<unsigned>(status));
         throw std::runtime_error(std::string("spinstand: ") + text);
     }
 

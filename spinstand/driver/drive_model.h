@@ -12,13 +12,13 @@ inline constexpr double kDegreesPerRadian = 57.29577951308232;
 
 class DriveModel {
 public:
-    /// Until the first reset there is no disk, and no position is in reach.
+    /// Until the controller has told them no position is in reach.
     struct DiskLimits {
         double diskDiameter = 0;
         double innerLimit = 0;
         double outerLimit = 0;
         double skewMin = 0;
-        double skewMax = 0;
+        double skewMax = -1;
     };
 
     /// What a reset puts in place before it asks the controller for the disk.
@@ -50,7 +50,10 @@ public:
 
     double skewAtRadius(double radius) const;
     double radiusAtSkew(double skew) const;
-    double radiusOfTrack(std::int32_t track) const { return area_.outerRadius() - track * area_.trackPitch; }
+    /// The last track lies exactly on the inner radius, which may be the edge of the hub.
+    double radiusOfTrack(std::int32_t track) const {
+        return track == area_.trackCount ? area_.innerRadius : area_.outerRadius() - track * area_.trackPitch;
+    }
     std::int32_t trackOfRadius(double radius) const;
     std::int32_t trackCount() const { return area_.trackCount; }
 
@@ -107,7 +110,7 @@ private:
     HgaDimension hga_;
     DataArea area_;
     DiskLimits limits_;
-    double gapAngle_ = 0; // of the gap off the line of the arm
+    double gapAngle_ = -1; // of the gap off the line of the arm; negative until the geometry is known
     bool geometrySet_ = false;
     bool dataAreaSet_ = false;
 };

@@ -34,6 +34,12 @@ public:
 
     // The parts that functions of the interface reach directly, from inside run().
     CControl& control() const { return controller_->control(); }
+    /// The controller for what moves the stage in another way than a seek: from here on only a measurement tells
+    /// where the head is.
+    CControl& movingControl() {
+        lastTarget_.reset();
+        return control();
+    }
     DriveModel model;
     CassetteHost cassette;
 
@@ -125,6 +131,6 @@ private:
 
     std::int16_t diskSizeLimitation_ = 1;
     spinstand::Point head_;                               // as last measured
-    std::optional<RadiusSkew> lastTarget_ = RadiusSkew(); // of the last head move; empty after one that broke off
+    std::optional<RadiusSkew> lastTarget_ = RadiusSkew(); // of the last head move; empty when the stage has left it
     std::int32_t currentTrack_ = -1;
 };

@@ -129,7 +129,9 @@ int32_t tkr7840_property_Q(uint32_t session, int32_t property, double* values) {
     return call(__func__, session, [=](CControl& control) { control.property_Q(property, values); });
 }
 int32_t tkr7840_sendCommand(uint32_t session, const char* command) {
-    return call(__func__, session, &CControl::sendCommand, command);
+    return call(
+        __func__, session, [](CSsDriver& driver, const char* text) { driver.movingControl().sendCommand(text); },
+        command);
 }
 int32_t tkr7840_queryCommand(uint32_t session, const char* command, char* reply) {
     return call(__func__, session, &CControl::queryCommand, command, reply);
@@ -222,10 +224,10 @@ int32_t tkr7840_ramploadSupport_Q(uint32_t session, int16_t* supported) {
     return call(__func__, session, answer<&CControl::ramploadSupport_Q>, supported);
 }
 int32_t tkr7840_moveHeadToRampLoadPosition(uint32_t session) {
-    return call(__func__, session, &CControl::moveHeadToRampLoadPosition);
+    return call(__func__, session, [](CSsDriver& driver) { driver.movingControl().moveHeadToRampLoadPosition(); });
 }
 int32_t tkr7840_moveHeadToMediaLoadPosition(uint32_t session) {
-    return call(__func__, session, &CControl::moveHeadToMediaLoadPosition);
+    return call(__func__, session, [](CSsDriver& driver) { driver.movingControl().moveHeadToMediaLoadPosition(); });
 }
 int32_t tkr7840_rampLoadPosition(uint32_t session, int32_t x, int32_t y) {
     return call(__func__, session, &CControl::rampLoadPosition, x, y);

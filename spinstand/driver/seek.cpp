@@ -56,7 +56,7 @@ void CSsDriver::XCounter(double x) {
     double unused = 0;
     double y = 0;
     control().XYCounter_Q(&unused, &y);
-    control().XYCounter(x, y, kXAxis);
+    movingControl().XYCounter(x, y, kXAxis);
     control().stageLock(true, kXAxis);
 }
 
@@ -64,12 +64,12 @@ void CSsDriver::YCounter(double y) {
     double x = 0;
     double unused = 0;
     control().XYCounter_Q(&x, &unused);
-    control().XYCounter(x, y, kYAxis);
+    movingControl().XYCounter(x, y, kYAxis);
     control().stageLock(true, kYAxis);
 }
 
 void CSsDriver::XYCounter(double x, double y) {
-    control().XYCounter(x, y, kBothAxes);
+    movingControl().XYCounter(x, y, kBothAxes);
     control().stageLock(true, kBothAxes);
 }
 
@@ -84,12 +84,12 @@ void CSsDriver::YCounter_Q(double* y) {
 }
 
 void CSsDriver::jogX(double step) {
-    control().jogX(step);
+    movingControl().jogX(step);
     control().stageLock(true, kXAxis);
 }
 
 void CSsDriver::jogY(double step) {
-    control().jogY(step);
+    movingControl().jogY(step);
     control().stageLock(true, kYAxis);
 }
 
@@ -112,9 +112,8 @@ Point CSsDriver::headPosition() const {
 void CSsDriver::hcm_moveHead(double x, double y, std::int32_t mode) {
     const Point offset = cassetteOffsets();
     const double stageX = x + offset.x;
-    lastTarget_.reset(); // should the move break off, only a measurement tells where the head is
     currentTrack_ = kNoTrack;
-    control().XYPosition(driveFace_ != 0 ? stageX : -stageX, y - offset.y, mode);
+    movingControl().XYPosition(driveFace_ != 0 ? stageX : -stageX, y - offset.y, mode);
 }
 
 void CSsDriver::measureHead() {
@@ -126,7 +125,7 @@ void CSsDriver::XPosition(double x) {
     cassette.plugin();
     Point stage;
     control().XYPosition_Q(&stage.x, &stage.y);
-    control().XYPosition(x, stage.y, kXAxis);
+    movingControl().XYPosition(x, stage.y, kXAxis);
     control().stageLock(true, kXAxis);
 }
 
@@ -134,12 +133,12 @@ void CSsDriver::YPosition(double y) {
     cassette.plugin();
     Point stage;
     control().XYPosition_Q(&stage.x, &stage.y);
-    control().XYPosition(stage.x, y, kYAxis);
+    movingControl().XYPosition(stage.x, y, kYAxis);
     control().stageLock(true, kYAxis);
 }
 
 void CSsDriver::XYPosition(double x, double y) {
-    control().XYPosition(x, y, kBothAxes);
+    movingControl().XYPosition(x, y, kBothAxes);
     control().stageLock(true, kBothAxes);
 }
 
@@ -148,9 +147,9 @@ void CSsDriver::XPosition_Q(double* x) { *x = headPosition().x; }
 void CSsDriver::YPosition_Q(double* y) { *y = headPosition().y; }
 
 void CSsDriver::homePosition() {
-    control().homePosition();
-    control().stageLock(true, kBothAxes);
     currentTrack_ = kNoTrack;
+    movingControl().homePosition();
+    control().stageLock(true, kBothAxes);
     lastTarget_ = RadiusSkew();
 }
 

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <functional>
 #include <limits>
 
 namespace {
@@ -138,6 +139,41 @@ TEST_F(Seek, AMoveThatBreaksOffIsMeasured) {
     machine->missTargetBy(0);
     EXPECT_EQ(tkr7840_seekTrack(session, 1000000), 0); // moves again
     EXPECT_NEAR(read(tkr7840_seekRadius_Q), 0.03, 1e-7);
+}
+
+TEST_F(Seek, AHeadThatMovedOtherwiseIsMeasured) {
+    const std::function<std::int32_t()> moves[] = {
+        [&] { return tkr7840_jogX(session, 20000); },
+        [&] { return tkr7840_XYPosition(session, 0.05, 0.001); },
+        [&] { return tkr7840_sendCommand(session, "P101=16P103=2"); },
+        [&] { return tkr7840_moveHeadToMediaLoadPosition(session); },
+    };
+    for (const auto& move : moves) {
+        ASSERT_EQ(tkr7840_seekPosition(session, 0.04, -3.5, 1), 0);
+        EXPECT_EQ(move(), 0);
+        EXPECT_DOUBLE_EQ(read(tkr7840_seekRadius_Q), std::hypot(read(tkr7840_XPosition_Q), read(tkr7840_YPosition_Q)));
+    }
+    ASSERT_EQ(tkr7840_seekPosition(session, 0.04, -3.5, 1), 0);
+    machine->missTargetBy(1000);
+    EXPECT_EQ(tkr7840_homePosition(session), status(0xBFFC0D63));
+    EXPECT_NEAR(read(tkr7840_seekRadius_Q), 0.021, 0.0002);
+}
+
+TEST_F(Seek, ADataAreaMayBeginAtTheHub) {
+    ASSERT_EQ(tkr7840_seekingParam(session, 0.0125, 0.03, 1000000, 3.5e-8, 0), 0);
+    EXPECT_EQ(tkr7840_seekTrack(session, 1000000), 0);
+    EXPECT_NEAR(read(tkr7840_seekRadius_Q), 0.0125, 1e-7);
+}
+
+TEST_F(Seek, NothingIsInReachBeforeAReset) {
+    tkr7840_close(session);
+    ASSERT_EQ(tkr7840_init(test::kLine, 0, 0, &session), 0);
+    selectCassette();
+    ASSERT_EQ(tkr7840_diskSizeLimitation(session, 0), 0);
+    EXPECT_EQ(tkr7840_seekPosition(session, 0.04, 0, 1), status(0xBFFC0D70));
+    double unused = 0;
+    ASSERT_EQ(tkr7840_diskSize_Q(session, &unused, &unused, &unused, &unused, &unused), 0);
+    EXPECT_EQ(tkr7840_seekTrack(session, 0), status(0xBFFC0D70)); // the drive is not known
 }
 
 TEST_F(Seek, AFailedResetLeavesNoHeadMoves) {
