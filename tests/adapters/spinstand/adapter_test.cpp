@@ -51,6 +51,27 @@ TEST_F(Adapter, ATrackIsAPlaceOnTheDisk) {
     EXPECT_NEAR(coefficient, 1, 1e-6);
 }
 
+TEST_F(Adapter, EveryTypeReachesItsTracksOnBothFaces) {
+    for (const char* type : {"k", "h", "n", "g"}) {
+        SCOPED_TRACE(type);
+        spinstand(type);
+        ASSERT_EQ(tkr7300ss_init(kLine, 1, 1, &adapter), 0);
+        ASSERT_EQ(tkr7300ss_hgaCassette(adapter, test::kCassette), 0);
+        ASSERT_EQ(tkr7300ss_hgaDimension(adapter, 0.005, 0.001, 0.002, 0, 0.005), 0);
+        ASSERT_EQ(tkr7300ss_motor(adapter, 1), 0);
+        for (std::int16_t face : {1, 0}) {
+            ASSERT_EQ(tkr7300ss_driveFace(adapter, face), 0);
+            for (auto [track, place] : {std::pair(0, 0.0475), {1000000, 0.03}}) {
+                double radius = 0, skew = 0;
+                EXPECT_EQ(tkr7300ss_track(adapter, track), 0);
+                EXPECT_EQ(tkr7300ss_pos_Q(adapter, &radius, &skew), 0);
+                EXPECT_NEAR(radius, place, 1e-7);
+            }
+        }
+        EXPECT_EQ(tkr7300ss_close(adapter), 0);
+    }
+}
+
 TEST_F(Adapter, SpeaksTheLanguageOfTheTestSystem) {
     openAdapter();
     EXPECT_EQ(answer(tkr7300ss_spinstandType_Q), 11);

@@ -44,14 +44,14 @@ TEST_F(CalibrationData, spindleCentresWaitForTheStore) {
     double x = 0;
     double y = 0;
     control->calData_Q(&x, &y);
-    EXPECT_EQ(std::pair(x, y), std::pair(-400000.0, 0.0));
+    EXPECT_EQ(std::pair(x, y), std::pair(380000.0, 0.0));
     control->driveFace(2);
     EXPECT_EQ(failure([&] { control->calData(1, 2); }), kInvalidParameter);
 
     control->storeCalData();
     const Lines lines = sent();
     EXPECT_EQ(Lines(lines.begin(), lines.begin() + 4),
-              (Lines{"M126=410000.000000", "M326=-500.000000", "M127=-400000.000000", "M327=0.000000"}));
+              (Lines{"M126=410000.000000", "M326=-500.000000", "M127=380000.000000", "M327=0.000000"}));
     EXPECT_EQ(lines.back(), "SAVE");
     control->reset(true);
     control->calData_Q(&x, &y);
