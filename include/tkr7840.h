@@ -4,7 +4,7 @@
  *
  * Every function returns a status, 0 for success. Unless a comment says otherwise lengths are metres,
  * angles are degrees, speeds are rpm, stage counts are encoder counts of 0.1 um, switches are 0 or 1,
- * and texts that come back need room for 256 characters. Calls on one session must not overlap.
+ * and texts that come back need room for 256 characters. Calls on one session run one after the other.
  */
 #ifndef TKR7840_H
 #define TKR7840_H

@@ -37,6 +37,10 @@ void Spindle::setDefaults() {
     timeout = 40s;
 }
 
+void Spindle::clearStopReason() {
+    if (machine_.link.getVariable(kSwitch) < 0) machine_.link.setVariable(kSwitch, 0);
+}
+
 void Spindle::command(const char* what) {
     machine_.link.command('#' + std::to_string(machine_.type.spindleMotor) + what);
 }
@@ -54,7 +58,7 @@ void Spindle::motor(bool on, bool homed) {
         waitForSpeed();
         return;
     }
-    // A reset has forgotten the homing, but the program of the controller may still want the spindle to turn.
+    // Also without homing: a switch that is still on from before would start the disk again.
     if (homed || machine_.link.getVariable(kSwitch) == 1) machine_.link.setVariable(kSwitch, 0);
     if (!homed) command("J/");
     if (!hasStopped(timeout)) throw Failure{kTimeout};

@@ -18,6 +18,8 @@ public:
     /// Stops a disk that may still turn from an earlier session, whatever state the machine is in.
     void stopAtStart();
     void setDefaults();
+    /// After an interlock the controller keeps why it stopped the spindle; until that is cleared nothing may move.
+    void clearStopReason();
 
     /// Does nothing for a machine that was not homed, except that it can always be stopped.
     void motor(bool on, bool homed);

@@ -90,6 +90,7 @@ void CSsControl::reset(bool homing) {
     driveFace_ = 1;
     machine_.initLink();
     machine_.link.setVariable({'P', 1}, 1);
+    spindle_.clearStopReason();
     setDefaults();
     if (homing) {
         calibration_.verify();

@@ -62,6 +62,21 @@ TEST_F(Spindle, stopsForAReset) {
     }
 }
 
+TEST_F(Spindle, worksAgainWhenAResetFollowsAnInterlock) {
+    for (const char* type : {"k", "h"}) {
+        SCOPED_TRACE(type);
+        open(type);
+        control->spindleMotor(true);
+        machine->set("M11", 1);
+        while (ask<double>(&CControl::RPM_Q) > 0)
+            platform::sleepFor(std::chrono::milliseconds(100));
+        EXPECT_EQ(failure([&] { control->reset(true); }), kInterlock);
+        machine->set("M11", 0);
+        EXPECT_EQ(failure([&] { control->reset(true); }), 0);
+        EXPECT_EQ(failure([&] { control->spindleMotor(true); }), 0);
+    }
+}
+
 TEST_F(Spindle, needsAClosedShroudADiskAndAir) {
     open("k");
     machine->set("M13", 0);
