@@ -313,8 +313,9 @@ void CVmxt7154::irqStat(bool on) {
 }
 
 void CVmxt7154::initImmSeq() {
-    if (frunStat_) errorReport(kBusy, "in initImmSeq()");
-    seqStat_ = true; // also when the start is refused: only an abort makes room for free run then
+    Run before = Run::none; // a refused start stays a sequence: only an abort makes room for free run then
+    if (!run_.compare_exchange_strong(before, Run::sequence) && before == Run::free)
+        errorReport(kBusy, "in initImmSeq()");
     start("in initImmSeq()");
 }
 
@@ -359,22 +360,22 @@ void CVmxt7154::tryRest() {
 }
 
 void CVmxt7154::aborSeq() {
-    if (!frunStat_) trigger_.abor();
+    if (run_ != Run::free) trigger_.abor();
 }
 
 void CVmxt7154::seqAbortHandle() {
     pulse(kAbort, {false, true, false});
     measReady(false); // else the next start would change nothing
     interruptMask(false);
-    frunStat_ = seqStat_ = dataStat_ = false;
+    run_ = Run::none;
+    dataStat_ = false;
     rest();
 }
 
 void CVmxt7154::eventHandle(std::uint16_t message) {
     if (message != kMeasurementEnded || isMeasuring()) return; // perhaps the late signal of an aborted measurement
     tryRest(); // before anybody who waits may start the next measurement
-    if (seqStat_) dataStat_ = true;
-    seqStat_ = frunStat_ = false;
+    if (run_.exchange(Run::none) == Run::sequence) dataStat_ = true;
     trigger_.operationComplete();
 }
 
@@ -389,28 +390,31 @@ std::pair<std::int32_t, std::int32_t> CVmxt7154::fetch_Q() {
     return counts;
 }
 
+std::uint32_t CVmxt7154::stopCoun_Q() const {
+    std::lock_guard lock(registers_);
+    return inPair(a24::kStopCountHigh, a24::kStopCountLow) & kFreeRunStopCount;
+}
+
+void CVmxt7154::stopCoun(std::uint32_t count) {
+    std::lock_guard lock(registers_);
+    outPair(a24::kStopCountHigh, a24::kStopCountLow, count);
+}
+
 void CVmxt7154::initFrun() {
-    if (frunStat_ || seqStat_) errorReport(kBusy, "in initFrun()");
-    savedArmSource_ = armSour_Q();
-    {
-        std::lock_guard lock(registers_);
-        savedStopCount_ = inPair(a24::kStopCountHigh, a24::kStopCountLow) & kFreeRunStopCount;
-    }
+    const std::int16_t armSource = armSour_Q();
+    const std::uint32_t stopCount = stopCoun_Q();
+    Run before = Run::none;
+    if (!run_.compare_exchange_strong(before, Run::free)) errorReport(kBusy, "in initFrun()");
+    savedArmSource_ = armSource;
+    savedStopCount_ = stopCount;
     armSour(kSelf);
-    {
-        std::lock_guard lock(registers_);
-        outPair(a24::kStopCountHigh, a24::kStopCountLow, kFreeRunStopCount);
-    }
-    frunStat_ = true;
+    stopCoun(kFreeRunStopCount);
     start("in initFrun()");
 }
 
 void CVmxt7154::aborFrun() {
-    if (!frunStat_ || seqStat_) return;
+    if (run_ != Run::free) return;
     trigger_.abor();
-    {
-        std::lock_guard lock(registers_);
-        outPair(a24::kStopCountHigh, a24::kStopCountLow, savedStopCount_);
-    }
+    stopCoun(savedStopCount_);
     armSour(savedArmSource_);
 }

@@ -121,6 +121,8 @@ private:
     void interruptMask(bool measuring);
     void irqStat(bool on);
     void setWindow(double delay, double aperture);
+    std::uint32_t stopCoun_Q() const;
+    void stopCoun(std::uint32_t count);
 
     platform::Status seqStartHandle();
     void seqAbortHandle();
@@ -148,8 +150,8 @@ private:
     mutable std::mutex registers_;
 
     // The thread of the module's signals uses these as well.
-    std::atomic<bool> frunStat_ = false; // free run is active
-    std::atomic<bool> seqStat_ = false;  // a measurement is running
+    enum class Run { none, sequence, free };
+    std::atomic<Run> run_ = Run::none;
     std::atomic<bool> dataStat_ = false; // the counts of the last measurement are valid
     std::atomic<bool> cpldStat_ = true;  // until a configuration of the module fails
     std::atomic<std::int16_t> attMode_ = 1;
