@@ -6,7 +6,8 @@
 namespace tracefold {
 namespace {
 
-typedef double Vector __attribute__((vector_size(kWidth * sizeof(double)), aligned(8), may_alias));
+typedef double Vector __attribute__((vector_size(kWidth * sizeof(double)), may_alias));
+typedef Vector UnalignedVector __attribute__((aligned(8)));
 
 struct Complex {
     Vector re, im;
@@ -101,8 +102,8 @@ void inverse(Four* x, std::size_t n, const Twiddle* w) {
 void multiply(Four* x, std::size_t n, const DelayedFour* factor) {
     for (std::size_t i = 0; i < n; ++i) {
         const auto delayed = [&](int d, int place) -> Complex {
-            const Vector re = *reinterpret_cast<const Vector*>(factor[i].re + 4 - d + place);
-            const Vector im = *reinterpret_cast<const Vector*>(factor[i].im + 4 - d + place);
+            const Vector re = *reinterpret_cast<const UnalignedVector*>(factor[i].re + 4 - d + place);
+            const Vector im = *reinterpret_cast<const UnalignedVector*>(factor[i].im + 4 - d + place);
             return times({re, im}, x[i].re[d], x[i].im[d]);
         };
         Complex sums[4 / kWidth];
