@@ -30,8 +30,8 @@ bool hasConstantRun(const cm_vector<double>& y, std::size_t length) {
     return run >= length;
 }
 
-/// Sums over all stretches of m elements of a vector of 2m. Each is the sum of a tail of the first half and a head of
-/// the second, so nothing outside the stretch costs it digits.
+/// Sums over the m stretches of m elements of a vector of 2m - 1. Each is the sum of a tail of the first m and a head
+/// of the rest, so nothing outside the stretch costs it digits.
 cm_vector<double> movingSums(const cm_vector<double>& y, std::size_t m) {
     cm_vector<double> sums(m);
     double tail = 0.0;
@@ -43,7 +43,7 @@ cm_vector<double> movingSums(const cm_vector<double>& y, std::size_t m) {
     return sums;
 }
 
-/// The normalised covariance of a cycle with each of the m stretches of m samples in `compared`, which has 2m.
+/// The normalised covariance of a cycle with each of the m stretches of m samples in `compared`, which has 2m - 1.
 cm_vector<double> correlateWithStretches(const cm_vector<double>& cycle, const cm_vector<double>& compared) {
     const std::size_t m = cycle.size();
     const auto count = static_cast<double>(m);
@@ -97,7 +97,7 @@ UniformWave AutoCorr2(const UniformWave& wave, int nCycle, int refCycle, int cmp
 
     const cm_vector<double>& y = wave.samples;
     const std::size_t reference = static_cast<std::size_t>(refCycle) * m;
-    const cm_vector<double> compared = y.subvector(begin, begin + 2 * m - 1);
+    const cm_vector<double> compared = y.subvector(begin, begin + 2 * m - 2);
     require(!hasConstantRun(compared, m), kInvalidRange, kWrong); // it has no deviation to divide by
     cm_vector<double> result = correlateWithStretches(y.subvector(reference, reference + m - 1), compared);
     const double aligned = result[m - half];

@@ -263,6 +263,16 @@ TEST(AutoCorrelation, OfTwoCyclesEqualsTheDefinition) {
     EXPECT_EQ(result.x(m - half), 0.0);
 }
 
+// Of the stretches only those at the m lags need a deviation; the one after them may be constant.
+TEST(AutoCorrelation, OfTwoCyclesTakesAConstantEnd) {
+    constexpr std::size_t m = 10, half = 5;
+    cm_vector<double> y = twoPulses().subvector(40, 40 + 4 * m - 1);
+    std::fill(y.begin() + 2 * m + half, y.end(), 0.1);
+    EXPECT_EQ(AutoCorr2(Wave(y, 0.0, 1.0), m, 0, 1).size(), m);
+    y[2 * m + half - 1] = 0.1;
+    EXPECT_EQ(failureOf([&] { AutoCorr2(Wave(y, 0.0, 1.0), m, 0, 1); }), failure(-2, "parameter is wrong."));
+}
+
 TEST(AutoCorrelation, Failures) {
     const Wave wave(twoPulses(), 0.0, 0.1);
     const Wave constant(cm_vector<double>(200, 0.1), 0.0, 0.1);
