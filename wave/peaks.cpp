@@ -80,7 +80,7 @@ public:
     void offer(const Point& peak, double direction) {
         std::size_t& last = direction > 0.0 ? lastMaximum_ : lastMinimum_;
         std::size_t& lastOther = direction > 0.0 ? lastMinimum_ : lastMaximum_;
-        if (last != kNone && peak.x - peaks_.x(last) < minDist_) {
+        if (last != kNone && std::abs(peak.x - peaks_.x(last)) < minDist_) {
             if (!isMoreExtreme(peak.y, peaks_.y(last), direction)) return;
             peaks_.eraseRange(last, last);
             if (lastOther != kNone && lastOther > last) --lastOther;
