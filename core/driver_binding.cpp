@@ -10,6 +10,7 @@
 #include <mutex>
 #include <span>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 tkr7300ss_Functions ssFunctionSlots;
@@ -55,7 +56,7 @@ public:
             functions.push_back(library->find(slot.function));
             if (!functions.back() && slot.required) return tkr7300_ERROR_FUNCTION_NOT_LOADED;
         }
-        forgetClosed();
+        forget(nullptr);
         // Whoever has opened an instrument with another library of the family must go on with it.
         bool isSame = std::memcmp(table_, functions.data(), size()) == 0;
         if (!users_.empty() && !isSame) return tkr7300_ERROR_FUNCTION_NOT_LOADED;
@@ -64,8 +65,8 @@ public:
         return 0;
     }
 
-    void release() {
-        forgetClosed();
+    void release(const LibraryPtr& library) {
+        forget(library);
         if (users_.empty()) clear();
     }
 
@@ -74,8 +75,12 @@ private:
 
     std::size_t size() const { return slots_.size() * sizeof(void*); }
     void clear() { std::memset(table_, 0, size()); }
-    void forgetClosed() {
-        std::erase_if(users_, [](const auto& library) { return library.expired(); });
+    /// Those that are closed already go, too.
+    void forget(const LibraryPtr& library) {
+        std::erase_if(users_, [&](const auto& user) {
+            LibraryPtr open = user.lock();
+            return !open || open == library;
+        });
     }
 
     void* table_;
@@ -154,10 +159,12 @@ std::int32_t getModuleFunction(const RsrcType& record) {
 }
 
 void releaseModuleFunction(RsrcType& record) {
-    if (!record.hModule) return;
-    record.hModule.reset(); // without the lock, since the library may clean up now
+    // It goes last and without the lock, since it may clean up then.
+    LibraryPtr library = std::exchange(record.hModule, nullptr);
+    Binding* binding = bindingOf(record);
+    if (!library || !binding) return;
     std::lock_guard lock(mutex);
-    if (Binding* binding = bindingOf(record)) binding->release();
+    binding->release(library);
 }
 
 std::int32_t getSsifFunction(const LibraryPtr& library) { return bind(ssif, library); }
