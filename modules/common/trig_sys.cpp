@@ -3,6 +3,8 @@
 #include "modules/common/driver_error.h"
 #include "platform/clock.h"
 
+#include <exception>
+
 using platform::Status;
 
 namespace {
@@ -49,6 +51,11 @@ Status CTrigSys::begin(bool isRepeat) {
     Status status = 0;
     try {
         status = start();
+        lock.lock();
+        const bool wasAborted = aborted_;
+        lock.unlock();
+        // The abort may have reached the module before its start did.
+        if (wasAborted && status == 0) abort_();
     } catch (...) {
         lock.lock();
         settle(lock, State::idle);
@@ -56,12 +63,6 @@ Status CTrigSys::begin(bool isRepeat) {
     }
 
     lock.lock();
-    if (aborted_ && status == 0) {
-        // The abort may have reached the module before its start did.
-        lock.unlock();
-        abort_();
-        lock.lock();
-    }
     settle(lock, status == 0 && !aborted_ ? State::running : State::idle);
     return status;
 }
@@ -71,9 +72,15 @@ void CTrigSys::abor() {
     aborted_ = true;
     std::uint64_t run = run_;
     lock.unlock();
-    abort_();
+    std::exception_ptr failure;
+    try {
+        abort_();
+    } catch (...) {
+        failure = std::current_exception(); // nobody waits any longer for a module that doesn't answer
+    }
     lock.lock();
     if (run_ == run && state_ == State::running) settle(lock, State::idle);
+    if (failure) std::rethrow_exception(failure);
 }
 
 /// The signal wakes it; it also looks now and then, since another session on the module may have stopped it.

@@ -205,6 +205,15 @@ TEST_F(K7154, ANewMeasurementFollowsAnAbortedOne) {
     EXPECT_EQ(vmxt7154_fetch_Q(session, &first, &second), 0);
 }
 
+TEST_F(K7154, AnAbortEndsTheWaitForAModuleThatHasDied) {
+    module().fail(rig::Fault::timeOut, "measure");
+    ASSERT_EQ(vmxt7154_initImmSeq(session), 0);
+    module().fail(rig::Fault::timeOut, "", rig::Instrument::kAlways);
+    std::thread waiter([&] { EXPECT_EQ(vmxt7154_wai(session), 0); });
+    EXPECT_EQ(vmxt7154_abor(session), code(0xBFFF0015));
+    waiter.join();
+}
+
 TEST_F(K7154, CalibrationDataLivesInTheFlash) {
     const int16_t decibels[] = {20, 0, 10};
     const double positive[] = {0.05, 1, 0.3}, negative[] = {0.06, 1.5, 0.4};
