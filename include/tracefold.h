@@ -63,7 +63,7 @@ int32_t tracefold_waveTcNlts_Q(int32_t waveSize, const double* wave, int32_t ove
                                double* nlts);
 
 /* The same from two periods of a longer record, so that noise doesn't count as signal. The correlation takes at least
-   four periods of corrSize samples and returns corrSize points; the shift takes at least three of patternSize samples. */
+   four periods of corrSize samples and returns corrSize points, the shift at least three of patternSize samples. */
 int32_t tracefold_waveCorrelation2_Q(int32_t waveSize, const double* wave, int32_t overSampRate, int32_t corrSize,
                                      double* corrX, double* corrY);
 int32_t tracefold_waveTcNlts2_Q(int32_t waveSize, const double* wave, int32_t overSampRate, int32_t patternSize,
