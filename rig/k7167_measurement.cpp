@@ -15,7 +15,7 @@ namespace {
 enum Operation : std::uint32_t { kWrite = 1 }; // all others read
 enum SegmentType { kOperations, kDataSegments, kRegisters };
 
-enum : std::int16_t { kUnknownHandle = -10, kInvalidSetup = -11, kNoPattern = -82 };
+enum : std::int16_t { kUnknownHandle = -10, kInvalidSetup = -11, kOverflow = -30, kNoPattern = -82 };
 
 constexpr double kBitRateHz = 2e8;
 constexpr auto kRevolution = std::chrono::microseconds(8333);
@@ -271,7 +271,7 @@ std::int16_t K7167::fetch(DspCommand& command) {
         setMemory(kRawSectorStart, static_cast<std::uint32_t>(first - state_.rawRecords.begin()));
         command.give(sectorRecords(sector));
         command.give(0);
-        return 0;
+        return state_.rawOverflow ? kOverflow : 0;
     }
     default:
         return kInvalidSetup;

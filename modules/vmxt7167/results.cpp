@@ -202,7 +202,7 @@ void CVmxt7167::fetchSectReadDataQ(std::int32_t sector, std::int32_t* data) {
     const bool isCorrupt = list.popReturnValue<std::int32_t>() != 0;
     if (status != k7167::kOverflow) check(status, "in fetchLastSectQ()");
     if (isCorrupt) errorReport(k7167::kDataCorrupt, text);
-    if (errors == 0) return;
+    if (errors == 0 && status == 0) return; // after an overflow there may be errors without a count
 
     const std::size_t announced = static_cast<std::size_t>(std::max(0, fetchSectRawDataSizeQ(sector)));
     dsp_.dspPoke(kFetchSectNo, toDspWord(sector));

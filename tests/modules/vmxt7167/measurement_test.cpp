@@ -184,6 +184,19 @@ TEST_F(Measurement, ReadDataAreTheWrittenDataWithTheRecordedErrors) {
     EXPECT_EQ((error(), error()), "seg(3) is illegal data segment in sectUserDataQ()");
 }
 
+TEST_F(Measurement, ASectorWhoseErrorsWereLostIsNotTakenForClean) {
+    constexpr std::int32_t kBytes = 20000;
+    vmxt7167_sectCoun(session, 2);
+    vmxt7167_sectDataLeng(session, kBytes);
+    run(kWrite);
+    rig::signalModel().setHeadOffset(1.5e-6);
+    run(kRead); // the first sector has more errors than the module has room for
+    rig::signalModel().reset();
+    std::vector<std::int32_t> read(kBytes);
+    for (std::int32_t sector : {0, 1})
+        EXPECT_STATUS(vmxt7167_fetchSectReadData_Q(session, sector, read.data()), 0xBFFC0D41);
+}
+
 TEST_F(Measurement, SequencesKeepWhatTheyWereGivenAndTheirSegments) {
     Handle sequence = 0, operation = operations({kRead});
     ASSERT_STATUS(define(&sequence, {500, 500, 24}, operation), 0);
