@@ -86,7 +86,9 @@ void CVmxt7167::reset() {
         segCle(segment);
 
     // Patterns stay as the module has them until the definition is applied.
-    byteLengVal_ = static_cast<std::int16_t>(query(k7167::byteLeng));
+    const std::int32_t bits = query(k7167::byteLeng);
+    if (!k7167::byteLeng.allows(bits)) errorReport(k7167::kDataCorrupt, k7167::byteLeng.queryFailure);
+    byteLengVal_ = static_cast<std::int16_t>(bits);
     prePattVal_ = prePattQ();
     firstSyncPattVal_ = syncMark(kFirstSync);
 

@@ -214,6 +214,11 @@ TEST_F(K7167, PatternsAreCutIntoBytesOfAnyLength) {
     EXPECT_STATUS(vmxt7167_firstSyncPatt(session, 0, longMark), 0xBFFC0D13);
     EXPECT_STATUS(vmxt7167_byteLeng(session, 33), 0xBFFC0D13);
 
+    // A length that no byte can have would size every pattern from then on.
+    module->fail(rig::Fault::garbage, "dsp 621");
+    EXPECT_STATUS(vmxt7167_reset(session), 0xBFFC0D40);
+    EXPECT_STATUS(vmxt7167_firstSyncPatt(session, 4, mark), 0);
+
     ASSERT_STATUS(vmxt7167_userSyncPatt(session, 5, 12, 0xABC00000), 0);
     std::int16_t position = 0, bits = 0;
     ASSERT_STATUS(vmxt7167_userSyncPatt_Q(session, &position, &bits, &word), 0);
