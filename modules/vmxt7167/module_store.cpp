@@ -17,6 +17,14 @@ void check(platform::Status status) {
     if (status != 0) throw CSeqSegErr(status);
 }
 
+/// Deletes what couldn't be loaded. Its own failure would hide the first one.
+void discard(CDspExecParam& list, Command command) {
+    try {
+        list.exec(command);
+    } catch (const DriverError&) {
+    }
+}
+
 } // namespace
 
 std::int32_t ModuleStore::define(const SegmentMessage& segment) {
@@ -26,7 +34,7 @@ std::int32_t ModuleStore::define(const SegmentMessage& segment) {
     try {
         redefine(dspHandle, segment);
     } catch (...) {
-        list.pushParam(segment.type, dspHandle).exec(kDeleteSegment);
+        discard(list.pushParam(segment.type, dspHandle), kDeleteSegment);
         throw;
     }
     return dspHandle;
@@ -47,9 +55,11 @@ std::int32_t ModuleStore::define(std::size_t steps, std::span<const std::uint32_
     CDspExecParam list(dsp_);
     check(list.exec(kCreateSequence));
     auto dspHandle = list.popReturnValue<std::int32_t>();
-    if (platform::Status status = list.pushParam(dspHandle, steps).pushWords(stepWords).exec(kLoadSequence)) {
-        list.pushParam(dspHandle).exec(kDeleteSequence);
-        throw CSeqSegErr(status);
+    try {
+        check(list.pushParam(dspHandle, steps).pushWords(stepWords).exec(kLoadSequence));
+    } catch (...) {
+        discard(list.pushParam(dspHandle), kDeleteSequence);
+        throw;
     }
     return dspHandle;
 }
