@@ -105,6 +105,7 @@ int32_t vmxt7167_self_test(uint32_t session, int16_t* result, char* message) {
 int32_t vmxt7167_self_test_result_Q(uint32_t session, int16_t* total, int16_t* passed, int16_t* failed,
                                     int16_t* skipped, char** lines) {
     return sessions.call(session, [=](CVmxt7167& module) {
+        *total = *passed = *failed = *skipped = 0;
         for (std::size_t i = 0; i < kSelfTestLines; ++i)
             *lines[i] = 0;
         const auto report = module.self_test_resultQ();
