@@ -153,34 +153,30 @@ bool ReadChanInfoXmlReader::holds(const RegisterSetting& setting) const {
     return valueOf(setting.field, registerValues_.at(setting.field.address)) == setting.value;
 }
 
-/// The first entry that holds, or null.
+/// The value of the first entry that holds.
 template <typename Value>
-const Value* ReadChanInfoXmlReader::inForce(const std::vector<Conditional<Value>>& table) const {
+std::optional<Value> ReadChanInfoXmlReader::inForce(const std::vector<Conditional<Value>>& table) const {
     auto groupHolds = [this](const SettingGroup& group) {
         return std::all_of(group.begin(), group.end(), [this](const auto& setting) { return holds(setting); });
     };
     for (const Conditional<Value>& entry : table)
         if (entry.groups.empty() || std::any_of(entry.groups.begin(), entry.groups.end(), groupHolds))
-            return &entry.value;
-    return nullptr;
+            return entry.value;
+    return std::nullopt;
 }
 
-std::optional<std::int16_t> ReadChanInfoXmlReader::byteLengthQ() const {
-    const std::int16_t* length = inForce(byteLengths_);
-    return length ? std::optional(*length) : std::nullopt;
-}
+std::optional<std::int16_t> ReadChanInfoXmlReader::byteLengthQ() const { return inForce(byteLengths_); }
 
 std::optional<std::uint32_t> ReadChanInfoXmlReader::preamblePatternQ() const {
-    const Preamble* preamble = inForce(preambles_);
+    const auto preamble = inForce(preambles_);
     return preamble ? std::optional(preamble->pattern) : std::nullopt;
 }
 
 std::optional<std::int16_t> ReadChanInfoXmlReader::preamblePeriodQ() const {
-    const Preamble* preamble = inForce(preambles_);
+    const auto preamble = inForce(preambles_);
     return preamble ? std::optional(preamble->period) : std::nullopt;
 }
 
 std::optional<std::vector<std::uint32_t>> ReadChanInfoXmlReader::firstSyncMarkQ() const {
-    const auto* mark = inForce(firstSyncMarks_);
-    return mark ? std::optional(*mark) : std::nullopt;
+    return inForce(firstSyncMarks_);
 }

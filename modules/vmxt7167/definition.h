@@ -31,8 +31,9 @@ public:
     /// The most entries of a register list and bytes of a sync mark that the module takes.
     static constexpr std::size_t kLongestList = 16;
 
-    /// Throws an xml::Error that says what is wrong with the file. A document of another kind gives a definition
-    /// without content.
+    /// A definition that says nothing.
+    ReadChanInfoXmlReader() = default;
+    /// Throws an xml::Error that says what is wrong with the file. A document of another kind says nothing.
     explicit ReadChanInfoXmlReader(const std::filesystem::path& file);
 
     const std::string& icName() const { return icName_; }
@@ -79,7 +80,7 @@ private:
     template <typename Value, typename Read>
     void readConditionals(Element list, const char* item, std::vector<Conditional<Value>>& table, Read read);
     template <typename Value>
-    const Value* inForce(const std::vector<Conditional<Value>>& table) const;
+    std::optional<Value> inForce(const std::vector<Conditional<Value>>& table) const;
     bool holds(const RegisterSetting& setting) const;
 
     std::string icName_;

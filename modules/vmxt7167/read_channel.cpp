@@ -147,19 +147,17 @@ void CVmxt7167::allocReadChanRegs() {
         check(list.exec(command), text);
     };
 
-    static const std::vector<RegisterField> noFields;
-    static const std::vector<RegisterSetting> noSettings;
-    const auto& qualityFields = readChanInfo_ ? readChanInfo_->channelQualityRegisters() : noFields;
+    const ReadChanInfoXmlReader none;
+    const ReadChanInfoXmlReader& info = readChanInfo_ ? *readChanInfo_ : none;
     CDspExecParam quality(dsp_);
-    quality.pushParam(qualityFields.size());
-    for (const RegisterField& field : qualityFields)
+    quality.pushParam(info.channelQualityRegisters().size());
+    for (const RegisterField& field : info.channelQualityRegisters())
         pushField(quality, field);
     check(quality.exec(614), "in allocChanQualRegs()");
     for (std::size_t end = 0; end < ReadChanInfoXmlReader::kSequenceEnds; ++end)
-        sendSettings(612, end, readChanInfo_ ? readChanInfo_->sequenceRegs(end) : noSettings, "in allocSeqRegs()");
+        sendSettings(612, end, info.sequenceRegs(end), "in allocSeqRegs()");
     for (std::size_t operation = 0; operation < ReadChanInfoXmlReader::kOperations; ++operation)
-        sendSettings(610, operation, readChanInfo_ ? readChanInfo_->operationRegs(operation) : noSettings,
-                     "in allocOperRegs()");
+        sendSettings(610, operation, info.operationRegs(operation), "in allocOperRegs()");
 }
 
 void CVmxt7167::freeReadChanRegs() {
