@@ -135,7 +135,10 @@ int32_t tkr7840_piezoStrategy(uint32_t session, int32_t strategy, int32_t count,
 int32_t tkr7840_piezoStrategy_Q(uint32_t session, int32_t* strategy, int32_t* count, double* values);
 int32_t tkr7840_finePosDir_Q(uint32_t session, int32_t selector, int32_t* direction);
 
-/* Head position and seeks. Radius and skew are those of the head gap; the spindle centre is the origin. */
+/*
+ * Head position and seeks. Radius, skew and the positions read back are those of the head gap; the spindle centre is
+ * the origin. XPosition, YPosition and XYPosition set the stage, which stands off by the head's offset in its cassette.
+ */
 int32_t tkr7840_XPosition(uint32_t session, double x);
 int32_t tkr7840_XPosition_Q(uint32_t session, double* x);
 int32_t tkr7840_YPosition(uint32_t session, double y);

@@ -134,7 +134,10 @@ int32_t tkr7840_sendCommand(uint32_t session, const char* command) {
         command);
 }
 int32_t tkr7840_queryCommand(uint32_t session, const char* command, char* reply) {
-    return call(__func__, session, &CControl::queryCommand, command, reply);
+    return call(
+        __func__, session,
+        [](CSsDriver& driver, const char* text, char* result) { driver.movingControl().queryCommand(text, result); },
+        command, reply);
 }
 
 int32_t tkr7840_spindleMotor(uint32_t session, int16_t on) {
