@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 
 using namespace dsp_mailbox;
 using platform::Status;
@@ -33,7 +34,20 @@ void awaitModule(std::int32_t seconds, Ready ready) {
     }
 }
 
+std::shared_ptr<DspExchange> exchangeWith(std::uint16_t logicalAddress) {
+    static std::mutex mutex; // guards the map
+    static std::map<std::uint16_t, std::weak_ptr<DspExchange>> exchanges;
+    std::lock_guard lock(mutex);
+    auto& known = exchanges[logicalAddress];
+    auto exchange = known.lock();
+    if (!exchange) known = exchange = std::make_shared<DspExchange>();
+    return exchange;
+}
+
 } // namespace
+
+CDspCore::CDspCore(const CVisa& visa, ReturnCodes codes)
+    : visa_(visa), codes_(codes), exchange_(exchangeWith(visa.viGetAttribute(VI_ATTR_VXI_LA))) {}
 
 void CDspCore::awaitReady(std::uint16_t statusBit, std::int32_t seconds) {
     awaitModule(seconds, [&] { return !(visa_.viIn16(VI_A16_SPACE, kControl) & statusBit); });
@@ -42,10 +56,10 @@ void CDspCore::awaitReady(std::uint16_t statusBit, std::int32_t seconds) {
 void CDspCore::dspOpen() { awaitReady(kBooting, kBootTime); }
 
 void CDspCore::dspReset() {
-    std::lock_guard lock(exchange_);
+    std::lock_guard lock(exchange_->mutex);
     visa_.viOut16(VI_A16_SPACE, kControl, kReset);
     awaitReady(kBooting, kBootTime);
-    unanswered_ = false;
+    exchange_->unanswered = false;
 }
 
 std::string CDspCore::dspFWInfo() {
@@ -60,17 +74,17 @@ void CDspCore::chkFWRevision(std::string_view revision, std::size_t count) {
 
 void CDspCore::send(std::uint32_t command, std::span<const std::uint32_t> parameters) {
     if (parameters.size() > kParameterWords) throw DriverError(driver_status::kNoRoom);
-    if (unanswered_) awaitReady(kBusy, kTimeout);
+    if (exchange_->unanswered) awaitReady(kBusy, kTimeout);
     std::vector<std::uint32_t> message{command, kSent, 0, static_cast<std::uint32_t>(parameters.size())};
     message.insert(message.end(), parameters.begin(), parameters.end());
     visa_.viMoveOut32(VI_A32_SPACE, busOffset(kHeader), message);
-    unanswered_ = true;
+    exchange_->unanswered = true;
     visa_.viOut16(VI_A16_SPACE, kControl, kStart);
 }
 
 Status CDspCore::exec(std::uint32_t command, std::span<const std::uint32_t> parameters,
                       std::vector<std::uint32_t>& results, std::int32_t seconds) {
-    std::lock_guard lock(exchange_);
+    std::lock_guard lock(exchange_->mutex);
     send(command, parameters);
 
     std::array<std::uint32_t, kHeaderWords + kShortAnswer> answer{};
@@ -78,7 +92,7 @@ Status CDspCore::exec(std::uint32_t command, std::span<const std::uint32_t> para
         dspReadBlock(kHeader, answer);
         return answer[kState] == kDone;
     });
-    unanswered_ = false;
+    exchange_->unanswered = false;
 
     std::size_t count = std::min(answer[kCount], kParameterWords);
     results.assign(answer.begin() + kHeaderWords, answer.begin() + kHeaderWords + std::min(count, kShortAnswer));

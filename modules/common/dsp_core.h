@@ -9,6 +9,7 @@
 #include <bit>
 #include <concepts>
 #include <cstdint>
+#include <memory>
 #include <mutex>
 #include <span>
 #include <string>
@@ -32,12 +33,18 @@ constexpr Number fromDspWord(std::uint32_t word) {
         return static_cast<Number>(word);
 }
 
+/// The one exchange of commands that a module has, whatever sessions of its driver are open on it.
+struct DspExchange {
+    std::mutex mutex;       // held from sending a command to the end of its answer; guards the flag
+    bool unanswered = true; // the last command may still be at work, also one of a session that is closed
+};
+
 class CDspCore {
 public:
     /// How long a command may take, in seconds.
     static constexpr std::int32_t kTimeout = 30;
 
-    CDspCore(const CVisa& visa, ReturnCodes codes) : visa_(visa), codes_(codes) {}
+    CDspCore(const CVisa& visa, ReturnCodes codes);
 
     /// Waits until the processor runs.
     void dspOpen();
@@ -52,7 +59,7 @@ public:
     template <typename Number>
     void dspExec(std::uint32_t command, Number value) {
         std::uint32_t word = toDspWord(value);
-        std::lock_guard lock(exchange_);
+        std::lock_guard lock(exchange_->mutex);
         send(command, {&word, 1});
     }
     /// Sends a command with one value and gives the module's answer as a status.
@@ -84,8 +91,7 @@ private:
 
     const CVisa& visa_;
     const ReturnCodes codes_;
-    std::mutex exchange_;     // held from sending a command to the end of its answer; guards the flag below
-    bool unanswered_ = false; // the last command may still be at work
+    const std::shared_ptr<DspExchange> exchange_;
 };
 
 /// One command with its parameters and, after exec(), its results, both in order. It can be filled and run again.

@@ -275,3 +275,25 @@ TEST(K7163Sessions, ManyRoundsOnSeveralThreads) {
     for (int module = 1; module <= 4; ++module)
         threads.emplace_back(work, module);
 }
+
+TEST_F(K7163, SessionsOnOneModuleGetTheirOwnAnswers) {
+    auto work = [](std::int16_t period) {
+        for (int round = 0; round < 25; ++round) {
+            std::uint32_t own = 0;
+            ASSERT_STATUS(vmxt7163_init(kResource, 1, 0, &own), 0);
+            for (int i = 0; i < 10; ++i) {
+                std::int16_t segment = 0, kept = 0;
+                ASSERT_STATUS(vmxt7163_segRep(own, &segment, period), 0);
+                ASSERT_STATUS(vmxt7163_segRep_Q(own, segment, &kept), 0);
+                ASSERT_EQ(kept, period);
+                ASSERT_STATUS(vmxt7163_segCle(own, segment), 0);
+            }
+            vmxt7163_initImm(own); // refused while another session puts something out
+            ASSERT_STATUS(vmxt7163_wai(own), 0);
+            ASSERT_STATUS(vmxt7163_close(own), 0);
+        }
+    };
+    std::vector<std::jthread> threads;
+    for (std::int16_t period = 1; period <= 4; ++period)
+        threads.emplace_back(work, period);
+}
