@@ -150,7 +150,8 @@ std::uint32_t K7163::setting(std::uint32_t command) const {
 /// The oscillator runs above 1.3 GHz; what is slower is divided.
 std::int16_t K7163::setBitRate(DspCommand& command) {
     auto rate = command.take<double>();
-    if (revision() == 'C' && rate > k7163::kHighestBitRateOfRevisionC) return kOutOfRange;
+    if (!(rate >= k7163::kLowestBitRate) || (revision() == 'C' && rate > k7163::kHighestBitRateOfRevisionC))
+        return kOutOfRange;
     std::uint32_t divider = 1;
     while (rate * divider < k7163::vcoFreq.parameters[0].lowest)
         divider += divider < 16 ? divider : 16;

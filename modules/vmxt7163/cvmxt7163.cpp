@@ -68,7 +68,8 @@ CVmxt7163::CVmxt7163(const char* resource, std::uint16_t idQuery, std::uint16_t 
     if (reset != 0) this->reset();
 }
 
-CVmxt7163::~CVmxt7163() {
+void CVmxt7163::close() {
+    CVmxt716x::close();
     try {
         abort();
     } catch (const DriverError&) {
@@ -90,11 +91,11 @@ void CVmxt7163::reset() {
     dataApertureSegments.list.deleteSegAll();
 
     dsp_.dspReset();
+    blockPatternHandle_ = 0;
     if (!isRevisionC()) run(loadCalData);
     dsp_.chkFWRevision(kDriverRevision, 7);
     run(makeExistPattern);
     kept_.clear();
-    blockPatternHandle_ = 0;
 
     auto sendDefaults = [this](std::initializer_list<const Command*> commands) {
         for (const Command* command : commands)

@@ -20,8 +20,10 @@
 class CVmxt7163 : public CVmxt716x {
 public:
     CVmxt7163(const char* resource, std::uint16_t idQuery, std::uint16_t reset);
-    /// Ends what the module puts out.
-    ~CVmxt7163();
+    ~CVmxt7163() { close(); }
+    /// Ends what the module puts out: here and now, since another session may open at once, while a call that still
+    /// runs keeps this object.
+    void close();
 
     void reset();
     std::string error_message(platform::Status status) const;
@@ -73,11 +75,12 @@ public:
     void abort();
 
     // Service (service.cpp)
-    struct SelfTest {
-        std::int16_t result;
+    struct Diagnosis {
+        std::int16_t result; // 0: nothing found
         std::string text;
     };
-    SelfTest self_test();
+    /// Runs the diagnoses up to the first one that fails.
+    Diagnosis diagnose();
     void cal_skew_exec(double bitRate, std::int32_t count);
     void cal_skew_res_Q(std::int16_t* state, std::int32_t* firstResult, std::int32_t* secondResult,
                         std::int32_t* firstIndex, std::int32_t* lastIndex, std::uint32_t* values);

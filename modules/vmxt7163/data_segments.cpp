@@ -58,6 +58,7 @@ void CVmxt7163::seg_chan_bit_data_Q(std::int16_t dataSegment, std::int32_t* bits
     std::vector<std::uint8_t> levels = regroupBits<std::uint8_t>(std::span(words), kModulesWords, {1}, count + 1);
     std::vector<std::uint8_t> changes(count);
     std::transform(levels.begin() + 1, levels.end(), levels.begin(), changes.begin(), std::bit_xor());
-    std::ranges::copy(regroupBits<std::uint8_t>(std::span<const std::uint8_t>(changes), {1}, kCallersBytes), packedBits);
+    std::ranges::copy(regroupBits<std::uint8_t>(std::span<const std::uint8_t>(changes), {1}, kCallersBytes),
+                      packedBits);
     *bits = count;
 }

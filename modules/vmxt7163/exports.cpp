@@ -85,9 +85,10 @@ int32_t vmxt7163_close(uint32_t session) { return sessions.close(session); }
 int32_t vmxt7163_reset(uint32_t session) { return sessions.call(session, &CVmxt7163::reset); }
 int32_t vmxt7163_self_test(uint32_t session, int16_t* result, char* message) {
     return sessions.call(session, [=](CVmxt7163& module) {
-        const CVmxt7163::SelfTest test = module.self_test();
-        *result = test.result;
-        platform::copyText(message, sessions.kTextSize, test.text);
+        const CVmxt7163::Diagnosis found = module.diagnose();
+        *result = found.result;
+        platform::copyText(message, sessions.kTextSize, found.text);
+        if (found.result == 0) module.reset();
     });
 }
 int32_t vmxt7163_error_query(uint32_t session, int32_t* code, char* message) {

@@ -10,12 +10,12 @@ namespace {
 
 constexpr std::int32_t kSkewDelays = 2048; // settings of the delay that the skew calibration tries
 
-struct Diagnosis {
+struct Test {
     const Command& command;
     std::int16_t result;
     const char* text;
 };
-constexpr Diagnosis kSelfTest[] = {
+constexpr Test kSelfTest[] = {
     {diagDcBus, 3442, "DC bus diagnostic failed. Check the fuse in module."},
     {diagFpgaConf, 3443, "FPGA configuration was not completed, or register access failed."},
     {diagWritGate, 3444, "Write gate diagnostic failed. Check the signal from front WG port."},
@@ -27,17 +27,16 @@ constexpr Diagnosis kSelfTest[] = {
 
 } // namespace
 
-CVmxt7163::SelfTest CVmxt7163::self_test() {
-    for (const Diagnosis& diagnosis : kSelfTest) {
+CVmxt7163::Diagnosis CVmxt7163::diagnose() {
+    for (const Test& test : kSelfTest) {
         try {
-            run(diagnosis.command);
+            run(test.command);
         } catch (const DriverError& error) {
             char code[16];
             std::snprintf(code, sizeof code, "(&%X)", static_cast<unsigned>(error.status));
-            return {diagnosis.result, diagnosis.text + std::string(code)};
+            return {test.result, test.text + std::string(code)};
         }
     }
-    reset();
     return {0, "No error"};
 }
 

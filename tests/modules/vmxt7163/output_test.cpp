@@ -226,6 +226,27 @@ TEST_F(Output, AFreeRunLastsUntilItIsStopped) {
     EXPECT_STATUS(vmxt7163_wai(session), 0);
 }
 
+TEST_F(Output, AClosedSessionPutsOutNothingThoughACallStillRuns) {
+    struct Host {
+        std::promise<void> hears, goesOn;
+    } host;
+    auto listen = [](std::uint32_t, std::int32_t, void* user) {
+        auto& host = *static_cast<Host*>(user);
+        host.hears.set_value();
+        host.goesOn.get_future().wait();
+    };
+    vmxt7163_set_error_callback(session, listen, &host);
+    ASSERT_STATUS(vmxt7163_initFrun(session), 0);
+    auto failing = std::async(std::launch::async, [this] { return vmxt7163_trigSour(session, 11); });
+    host.hears.get_future().wait();
+    sent();
+    EXPECT_STATUS(vmxt7163_close(session), 0);
+    EXPECT_EQ(sent(), Texts({"dsp 1073"}));
+    host.goesOn.set_value();
+    EXPECT_STATUS(failing.get(), 0xBFFC0D13);
+    EXPECT_EQ(sent(), Texts()) << "another session may put something out by now";
+}
+
 TEST_F(Output, ContinuousInitiationStartsAgainAndAgain) {
     std::uint16_t on = 9;
     ASSERT_STATUS(vmxt7163_initCont(session, 5), 0);
