@@ -43,17 +43,16 @@ PseudoTerminal::PseudoTerminal(std::shared_ptr<SerialInstrument> instrument) : i
     checked(tcsetattr(programEnd_.number, TCSANOW, &line), name);
     stop_.number = checked(eventfd(0, EFD_CLOEXEC), "event");
 
-    // Like on a real line, what nobody takes is lost.
-    instrument_->connect([file = instrumentEnd_.number](std::string_view bytes) {
-        [[maybe_unused]] ssize_t taken = ::write(file, bytes.data(), bytes.size());
-    });
-    listener_ = std::thread([this] { listen(); });
+    talker_ = std::jthread([this](const std::stop_token& stop) { talk(stop); });
+    listener_ = std::jthread([this] { listen(); });
 }
 
-PseudoTerminal::~PseudoTerminal() {
-    eventfd_write(stop_.number, 1);
-    listener_.join();
-    instrument_->connect(nullptr);
+PseudoTerminal::~PseudoTerminal() { eventfd_write(stop_.number, 1); }
+
+/// Like on a real line, what nobody takes is lost.
+void PseudoTerminal::talk(const std::stop_token& stop) {
+    for (std::string bytes; !(bytes = instrument_->next(stop)).empty();)
+        [[maybe_unused]] ssize_t taken = ::write(instrumentEnd_.number, bytes.data(), bytes.size());
 }
 
 void PseudoTerminal::listen() {

@@ -20,6 +20,7 @@ public:
 
 private:
     void listen();
+    void talk(const std::stop_token& stop);
 
     struct File {
         int number = -1;
@@ -31,7 +32,8 @@ private:
     File programEnd_; // stays open, so that the line lives while no program has it
     File stop_;
     std::string name_;
-    std::thread listener_;
+    std::jthread listener_;
+    std::jthread talker_;
 };
 
 } // namespace rig

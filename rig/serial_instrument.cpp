@@ -35,19 +35,22 @@ ViStatus SerialInstrument::clear() {
     return VI_SUCCESS;
 }
 
-void SerialInstrument::connect(std::function<void(std::string_view)> receiver) {
-    std::lock_guard lock(mutex_);
-    receiver_ = std::move(receiver);
+std::string SerialInstrument::next(const std::stop_token& stop) {
+    std::unique_lock lock(mutex_);
+    std::string bytes;
+    while (bytes.empty() && !stop.stop_requested()) {
+        if (output_.empty())
+            sent_.wait(lock, stop, [this] { return !output_.empty(); });
+        else
+            sent_.wait_until(lock, stop, Clock::machineTime(output_.front().due), [] { return false; });
+        for (; !output_.empty() && output_.front().due <= Clock::now(); output_.pop_front())
+            bytes += output_.front().value;
+    }
+    return bytes;
 }
 
 void SerialInstrument::send(std::string_view bytes, Clock::duration after) {
-    std::unique_lock lock(mutex_);
-    if (receiver_ && after > Clock::duration::zero()) {
-        lock.unlock();
-        platform::sleepFor(after);
-        lock.lock();
-    }
-    if (receiver_) return receiver_(bytes);
+    std::lock_guard lock(mutex_);
     Clock::time_point due = Clock::now() + after;
     if (!output_.empty()) due = std::max(due, output_.back().due);
     for (char byte : bytes)

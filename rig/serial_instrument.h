@@ -6,6 +6,7 @@
 
 #include <condition_variable>
 #include <deque>
+#include <stop_token>
 
 namespace rig {
 
@@ -17,8 +18,8 @@ public:
     ViStatus read(std::span<std::uint8_t> data, Clock::time_point deadline, std::size_t& count) override;
     ViStatus clear() override;
 
-    /// Sends what the instrument says elsewhere; an empty function leads it back to VISA.
-    void connect(std::function<void(std::string_view)> receiver);
+    /// The bytes that come next, for whoever leads them on to another line; none when `stop` is requested first.
+    std::string next(const std::stop_token& stop);
 
 protected:
     /// Bytes from the other end, from one thread at a time.
@@ -30,13 +31,12 @@ protected:
 private:
     std::mutex receiveMutex_; // one receive() at a time
     std::mutex mutex_;        // guards the rest
-    std::condition_variable sent_;
+    std::condition_variable_any sent_;
     struct Byte {
         char value;
         Clock::time_point due;
     };
     std::deque<Byte> output_;
-    std::function<void(std::string_view)> receiver_;
 };
 
 } // namespace rig

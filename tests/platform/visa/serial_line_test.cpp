@@ -3,13 +3,13 @@
 #include "platform/clock.h"
 #include "rig/pseudo_terminal.h"
 
-#include <atomic>
+#include <array>
 
 using namespace std::chrono_literals;
 
 namespace {
 
-/// Answers "?" with all 256 byte values and "!" with a line; keeps quiet otherwise.
+/// Answers "?" with all 256 byte values, "!" with a line, and "~" in an hour; keeps quiet otherwise.
 class Talker : public rig::SerialInstrument {
 public:
     Talker() : SerialInstrument(rig::BenchEntry{}) {}
@@ -18,6 +18,7 @@ private:
     void receive(std::string_view bytes) override {
         for (char c : bytes) {
             if (c == '!') send("ready\r\nmore");
+            if (c == '~') send("late", 1h);
             for (int value = 0; c == '?' && value < 256; ++value)
                 send(std::string(1, static_cast<char>(value)));
         }
@@ -80,6 +81,17 @@ TEST_F(SerialLine, ALongReadEndsWithTheLineAndThenAtItsTimeOut) {
     EXPECT_EQ(std::string(text, text + count), "more");
     EXPECT_GE(waited, 4990ms);
     EXPECT_LT(waited, 60s);
+}
+
+TEST(PseudoTerminal, NobodyWaitsForAnAnswerOnItsWay) {
+    const auto start = platform::Clock::now();
+    {
+        auto talker = std::make_shared<Talker>();
+        rig::PseudoTerminal terminal(talker);
+        std::size_t written = 0;
+        talker->write(std::array<std::uint8_t, 1>{'~'}, start, written);
+    }
+    EXPECT_LT(platform::Clock::now() - start, 1h);
 }
 
 TEST_F(SerialLine, ClearDropsWhatHasCome) {
