@@ -391,15 +391,16 @@ void CSsControl::piezoStrategy_Q(std::int32_t* mode, std::int32_t* count, double
 
 void CSsControl::finePosDir_Q(std::int32_t, std::int32_t* direction) { put(direction, 1); }
 
-// Commands as they are
+// Commands as they are. Any of them may move the stage.
 
 void CSsControl::sendCommand(const char* command) {
-    stage_.forgetTarget(); // it may be a move
+    stage_.forgetTarget();
     machine_.link.command(checked(command));
 }
 
 void CSsControl::queryCommand(const char* command, char* reply) {
     checked(reply);
+    stage_.forgetTarget();
     platform::copyText(reply, CPmacLink::kLongestReply + 1, machine_.link.query(checked(command)));
 }
 
