@@ -19,6 +19,20 @@ constexpr std::uint32_t kReadTimeoutMs = 5000;
 constexpr std::uint32_t kQuietMs = 500; // silence that shows that the controller has said all
 constexpr std::uint32_t kBufferSize = 20480;
 
+/// Another time-out of one read, for as long as this lives.
+class ReadTimeout {
+public:
+    ReadTimeout(ViSession session, std::uint32_t ms) : session_(session) {
+        if (viSetAttribute(session, VI_ATTR_TMO_VALUE, ms) < 0) throw Failure{kCommunication};
+    }
+    ~ReadTimeout() { viSetAttribute(session_, VI_ATTR_TMO_VALUE, kReadTimeoutMs); }
+    ReadTimeout(const ReadTimeout&) = delete;
+    ReadTimeout& operator=(const ReadTimeout&) = delete;
+
+private:
+    ViSession session_;
+};
+
 } // namespace
 
 std::optional<double> leadingNumber(std::string_view text, std::chars_format format) {
@@ -98,16 +112,11 @@ std::string CPmacLink::readReply() {
 
 void CPmacLink::resync() {
     std::lock_guard lock(mutex_);
-    const struct RestoreTimeout {
-        ViSession session;
-        ~RestoreTimeout() { viSetAttribute(session, VI_ATTR_TMO_VALUE, kReadTimeoutMs); }
-    } restore{session_};
-
     const ViUInt8 lineEnd = '\r';
     ViUInt32 count = 0;
     if (viWrite(session_, &lineEnd, 1, &count) < 0) throw Failure{kCommunication};
-    if (viSetAttribute(session_, VI_ATTR_TMO_VALUE, kQuietMs) < 0) throw Failure{kCommunication};
 
+    const ReadTimeout quiet(session_, kQuietMs);
     ViUInt8 last = kAck;
     const auto start = Clock::now();
     for (;;) {
@@ -132,7 +141,17 @@ void CPmacLink::resetController(std::string_view text) {
     resync();
 }
 
+/// What came after its question had been given up would pass for the answer to the next one.
+void CPmacLink::dropLateAnswers() {
+    const ReadTimeout none(session_, 0);
+    ViUInt8 byte = 0;
+    ViUInt32 count = 0;
+    for (std::uint32_t dropped = 0; dropped < kBufferSize; ++dropped)
+        if (viRead(session_, &byte, 1, &count) < 0) return;
+}
+
 void CPmacLink::send(std::string_view text) {
+    dropLateAnswers();
     std::string line(text.substr(0, kLongestCommand));
     line += '\r';
     ViUInt32 written = 0;

@@ -68,6 +68,7 @@ private:
     enum class Answer { ack, bell };
     enum class Patience { read, whole }; // which time-out ends the wait: that of one byte, or only the 25 s for all
     void command(std::string_view text, Patience patience);
+    void dropLateAnswers();
     void send(std::string_view text);
     Answer awaitAnswer(Patience patience, const std::function<void(char)>& take);
     [[noreturn]] void fail(Status status);

@@ -142,6 +142,15 @@ TEST_F(Link, hasPatienceWhileTheControllerStoresItsVariables) {
     EXPECT_EQ(failure([&] { link.command("P1=1"); }).first, kCommunication);
 }
 
+TEST_F(Link, takesNoLateAnswerForTheNextOne) {
+    open("delay=4900 set=P7=7,P8=8,P9=9");
+    failure([&] { link.query("SAVE P7"); }); // answered after 6.9 s, given up after 5.5
+    for (std::int16_t number : {8, 9}) {
+        platform::sleepFor(10s);
+        EXPECT_EQ(link.getVariable({'P', number}), number);
+    }
+}
+
 TEST_F(Link, aLineThatIsNotThere) {
     open();
     for (const char* name : {"ASRL9::INSTR", "nonsense", static_cast<const char*>(nullptr)}) {
