@@ -92,18 +92,21 @@ std::int32_t Heads::settledState(Loader loader, Status failure) {
     return state;
 }
 
-/// False when the loader does not get there in time.
-bool Heads::setLoader(std::int32_t state) {
+void Heads::setLoader(std::int32_t state) {
     machine_.link.setVariable(kLoaderLow, state);
     machine_.link.setVariable(kLoaderHigh, 0);
-    return waitUntil(kLoadTime, [this] { return machine_.link.getVariable(kLoaderReady) != 0; });
+}
+
+void Heads::awaitLoader(Status failure) {
+    if (!waitUntil(kLoadTime, [this] { return machine_.link.getVariable(kLoaderReady) != 0; })) throw Failure{failure};
 }
 
 void Heads::tilt(bool on) {
     const std::int32_t wanted = on ? 0 : 1;
     if (loaderState(Loader::tilt) == wanted) return;
+    setLoader(wanted);
     if (on) settling.start(settlingTime);
-    if (!setLoader(wanted)) throw Failure{kTilt};
+    awaitLoader(kTilt);
 }
 
 bool Heads::isTilted() { return settledState(Loader::tilt, kTilt) == 0; }
@@ -113,7 +116,8 @@ void Heads::rampIn(bool in) {
     const std::int32_t state = loaderState(Loader::ramp);
     face(); // a ramp moves only to a cassette that is there
     if (state == wanted) return;
-    if (!setLoader(wanted)) throw Failure{kRamp};
+    setLoader(wanted);
+    awaitLoader(kRamp);
     platform::sleepFor(500ms);
 }
 

@@ -48,7 +48,8 @@ private:
     enum class Loader : std::int32_t { tilt = 0, ramp = 1 };
     std::int32_t loaderState(Loader loader);
     std::int32_t settledState(Loader loader, Status failure);
-    bool setLoader(std::int32_t state);
+    void setLoader(std::int32_t state);
+    void awaitLoader(Status failure);
     bool positionsValid(std::size_t face);
     std::int32_t positionChecksum(const StageAxis& axis, std::size_t face);
 
