@@ -30,7 +30,7 @@ protected:
     SerialLine() {
         openBench("ASRL3::INSTR tty=" + terminal.name() + " baud=38400");
         session = open("ASRL3::INSTR");
-        EXPECT_EQ(viSetAttribute(session, VI_ATTR_TMO_VALUE, 5000), VI_SUCCESS);
+        EXPECT_EQ(viSetAttribute(session, VI_ATTR_TMO_VALUE, 200'000), VI_SUCCESS); // bytes need time of their own
         EXPECT_EQ(viSetBuf(session, VI_READ_BUF, 20480), VI_SUCCESS);
     }
 
@@ -75,6 +75,7 @@ TEST_F(SerialLine, ALongReadEndsWithTheLineAndThenAtItsTimeOut) {
     EXPECT_EQ(viRead(session, text, sizeof text, &count), VI_SUCCESS);
     EXPECT_EQ(std::string(text, text + count), "ready\r\n");
 
+    ASSERT_EQ(viSetAttribute(session, VI_ATTR_TMO_VALUE, 5000), VI_SUCCESS);
     auto start = platform::Clock::now();
     EXPECT_EQ(viRead(session, text, sizeof text, &count), VI_ERROR_TMO);
     auto waited = platform::Clock::now() - start;
