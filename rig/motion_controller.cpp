@@ -60,6 +60,7 @@ MotionController::MotionController(const BenchEntry& entry)
 void MotionController::set(std::string_view variable, double value) {
     std::lock_guard lock(mutex_);
     machine_.set(variableIn(variable), value);
+    machine_.catchUp(Clock::now()); // the interlock stops the spindle at once
 }
 
 void MotionController::release(std::string_view variable) {
