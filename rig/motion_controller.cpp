@@ -125,10 +125,11 @@ void MotionController::answer(const std::string& line) {
     send(reply.text + (reply.accepted ? acknowledge : kReject), delay_ + reply.after);
 }
 
-/// A minute of characters: longer than anybody waits.
+/// A minute of characters without a gap: longer than anybody waits.
 void MotionController::babble() {
+    const auto start = Clock::now();
     for (Clock::duration after = 0s; after < 60s; after += 100ms)
-        send("?", after);
+        send("?", start + after - Clock::now());
 }
 
 } // namespace rig
