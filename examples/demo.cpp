@@ -82,19 +82,25 @@ void instrumentsOfTheBench() {
 
 } // namespace
 
-constexpr struct {
+struct Section {
     std::string_view name;
     void (*show)();
-} kSections[] = {
+};
+constexpr Section kSections[] = {
     {"bench", instrumentsOfTheBench},
     {"spinstand", tracksOfTheSpinstand},
+    {"core", signalBesideTheTrack},
     {"readchannel", errorsBesideTheTrack},
 };
 
+/// `demo` shows everything, `demo spinstand core` these sections.
 int main(int count, char** names) try {
     const std::vector<std::string_view> chosen(names + 1, names + count);
-    for (const auto& section : kSections)
-        if (chosen.empty() || std::find(chosen.begin(), chosen.end(), section.name) != chosen.end()) section.show();
+    for (std::string_view name : chosen)
+        if (std::ranges::find(kSections, name, &Section::name) == std::end(kSections))
+            throw std::runtime_error("no section " + std::string(name));
+    for (const Section& section : kSections)
+        if (chosen.empty() || std::ranges::find(chosen, section.name) != chosen.end()) section.show();
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "demo: %s\n", error.what());

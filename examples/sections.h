@@ -3,4 +3,5 @@
 #pragma once
 
 void errorsBesideTheTrack();
+void signalBesideTheTrack();
 void tracksOfTheSpinstand();
