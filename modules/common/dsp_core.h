@@ -118,7 +118,6 @@ public:
     Number popReturnValue() {
         return fromDspWord<Number>(next());
     }
-    std::size_t resultsLeft() const { return results_.size() - taken_; }
 
 private:
     std::uint32_t next();
