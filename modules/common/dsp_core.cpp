@@ -134,6 +134,13 @@ Status CDspExecParam::exec(std::uint32_t command) {
     return status_ = dsp_.exec(command, parameters, results_);
 }
 
+void CDspExecParam::execUndo(std::uint32_t command) {
+    try {
+        exec(command);
+    } catch (const DriverError&) {
+    }
+}
+
 std::uint32_t CDspExecParam::next() {
     if (taken_ < results_.size()) return results_[taken_++];
     if (status_ == 0) throw DriverError(driver_status::kNoAnswer);

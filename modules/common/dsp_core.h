@@ -111,6 +111,8 @@ public:
 
     /// Runs the command and consumes the parameters; gives the module's answer as a status.
     platform::Status exec(std::uint32_t command);
+    /// The same to undo what has failed half-way: a failure of its own would hide the first one.
+    void execUndo(std::uint32_t command);
 
     /// The next result. A refused command may leave some out: they are 0. Fewer results than the driver knows of
     /// after a successful one are thrown as no answer.

@@ -36,9 +36,11 @@ std::int32_t ModuleStore::define(std::size_t steps, std::span<const std::uint32_
     CDspExecParam list(dsp_);
     check(list.pushParam(steps).exec(kCreateSequence));
     auto dspHandle = list.popReturnValue<std::uint16_t>();
-    if (platform::Status status = list.pushParam(dspHandle).pushWords(stepWords).exec(kLoadSequence)) {
-        list.pushParam(dspHandle).exec(kDeleteSequence);
-        throw CSeqSegErr(status);
+    try {
+        check(list.pushParam(dspHandle).pushWords(stepWords).exec(kLoadSequence));
+    } catch (...) {
+        list.pushParam(dspHandle).execUndo(kDeleteSequence);
+        throw;
     }
     return dspHandle;
 }

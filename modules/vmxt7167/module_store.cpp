@@ -17,14 +17,6 @@ void check(platform::Status status) {
     if (status != 0) throw CSeqSegErr(status);
 }
 
-/// Deletes what couldn't be loaded. Its own failure would hide the first one.
-void discard(CDspExecParam& list, Command command) {
-    try {
-        list.exec(command);
-    } catch (const DriverError&) {
-    }
-}
-
 } // namespace
 
 std::int32_t ModuleStore::define(const SegmentMessage& segment) {
@@ -34,7 +26,7 @@ std::int32_t ModuleStore::define(const SegmentMessage& segment) {
     try {
         redefine(dspHandle, segment);
     } catch (...) {
-        discard(list.pushParam(segment.type, dspHandle), kDeleteSegment);
+        list.pushParam(segment.type, dspHandle).execUndo(kDeleteSegment);
         throw;
     }
     return dspHandle;
@@ -58,7 +50,7 @@ std::int32_t ModuleStore::define(std::size_t steps, std::span<const std::uint32_
     try {
         check(list.pushParam(dspHandle, steps).pushWords(stepWords).exec(kLoadSequence));
     } catch (...) {
-        discard(list.pushParam(dspHandle), kDeleteSequence);
+        list.pushParam(dspHandle).execUndo(kDeleteSequence);
         throw;
     }
     return dspHandle;

@@ -158,7 +158,7 @@ TEST_F(Visa, AttributesAreWrittenInTheirOwnWidth) {
         std::uint8_t bytes[16];
         std::memset(bytes, 0xEE, sizeof bytes);
         EXPECT_EQ(viGetAttribute(session, c.attribute, bytes), c.width ? VI_SUCCESS : VI_ERROR_NSUP_ATTR);
-        EXPECT_EQ(std::count(bytes, bytes + sizeof bytes, 0xEE), static_cast<long>(sizeof bytes - c.width));
+        EXPECT_EQ(std::count(bytes, bytes + sizeof bytes, 0xEE), static_cast<std::ptrdiff_t>(sizeof bytes - c.width));
         const bool isSet = c.written && c.status == VI_SUCCESS;
         EXPECT_TRUE(!isSet || std::memcmp(bytes, &c.written, c.width) == 0);
     }
