@@ -214,7 +214,6 @@ TEST_F(Loader, GivesTheLastFailureAndLoadsNothing) {
     EXPECT_EQ(system.records[2].moduleType, InstrType::headInterface);
     EXPECT_EQ(system.manager, ViSession{VI_NULL});
     EXPECT_FALSE(drivers.isLoaded("vmxt7161_32"));
-
 }
 
 TEST_F(Loader, PassesOnWhatVisaSays) {

@@ -21,9 +21,10 @@ struct Functions {
 #define FUNCTION(name) decltype(&vmx7721_##name) name;
 #define FUNCTIONS                                                                                                      \
     FUNCTION(init)                                                                                                     \
-    FUNCTION(close) FUNCTION(reset) FUNCTION(dcl) FUNCTION(wai) FUNCTION(opc_Q) FUNCTION(levelMeas)                    \
-        FUNCTION(levelData_Q) FUNCTION(specBw) FUNCTION(specMeas) FUNCTION(specData_Q) FUNCTION(sweepTime_Q)           \
-            FUNCTION(delayTime) FUNCTION(delayTime_Q) FUNCTION(revision_query)
+    FUNCTION(close)                                                                                                    \
+    FUNCTION(reset) FUNCTION(dcl) FUNCTION(wai) FUNCTION(opc_Q) FUNCTION(levelMeas) FUNCTION(levelData_Q)              \
+        FUNCTION(specBw) FUNCTION(specMeas) FUNCTION(specData_Q) FUNCTION(sweepTime_Q) FUNCTION(delayTime)             \
+            FUNCTION(delayTime_Q) FUNCTION(revision_query)
     FUNCTIONS
 };
 #undef FUNCTION
