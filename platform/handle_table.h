@@ -7,7 +7,6 @@
 #include <memory>
 #include <mutex>
 #include <utility>
-#include <vector>
 
 namespace platform {
 
@@ -38,14 +37,6 @@ public:
         std::lock_guard lock(mutex_);
         auto node = objects_.extract(handle);
         return node.empty() ? nullptr : std::move(node.mapped());
-    }
-
-    std::vector<std::shared_ptr<T>> all() const {
-        std::lock_guard lock(mutex_);
-        std::vector<std::shared_ptr<T>> objects;
-        for (const auto& [handle, object] : objects_)
-            objects.push_back(object);
-        return objects;
     }
 
 private:
