@@ -11,7 +11,6 @@
 
 #include <memory>
 #include <mutex>
-#include <new>
 #include <string>
 #include <utility>
 
@@ -129,7 +128,7 @@ int32_t tkr7300ss_init(const char* resource, int16_t idQuery, int16_t reset, uin
         tkr7300ss_close(currentSession);
         *session = currentSession = sessions.add(opened);
         return 0;
-    } catch (const std::bad_alloc&) {
+    } catch (...) {
         return kOutOfMemory;
     }
 }

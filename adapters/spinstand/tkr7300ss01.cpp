@@ -159,22 +159,27 @@ K7300_EXPORT_ORDINALS(TKR7300SS_FUNCTIONS(TKR7300SS_ORDINAL))
 int32_t tkr7300ss_init(const char* resource, int16_t idQuery, int16_t reset, uint32_t* session) {
     if (!session) return spinstand::kInvalidParameter;
     *session = 0;
-    const std::string line = platform::visa::ResourceName::canonical(resource ? resource : "");
-    if (const std::uint32_t earlier = sessionOn(line)) closeSession(earlier);
-
     std::uint32_t opened = 0;
-    Status result = tkr7840_init(resource, idQuery, reset, &opened);
-    if (result != 0) return mapSsAdapterStatus(result);
-    {
-        std::lock_guard lock(stateMutex);
-        openSessions[opened] = line;
+    try {
+        const std::string line = platform::visa::ResourceName::canonical(resource ? resource : "");
+        if (const std::uint32_t earlier = sessionOn(line)) closeSession(earlier);
+
+        Status result = tkr7840_init(resource, idQuery, reset, &opened);
+        if (result != 0) return mapSsAdapterStatus(result);
+        {
+            std::lock_guard lock(stateMutex);
+            openSessions[opened] = line;
+        }
+        if (reset) result = runSsStartup(opened);
+        if (result != 0)
+            closeSession(opened);
+        else
+            *session = opened;
+        return mapSsAdapterStatus(result);
+    } catch (...) {
+        if (opened != 0) closeSession(opened);
+        return spinstand::kOutOfMemory;
     }
-    if (reset) result = runSsStartup(opened);
-    if (result != 0)
-        closeSession(opened);
-    else
-        *session = opened;
-    return mapSsAdapterStatus(result);
 }
 
 int32_t tkr7300ss_close(uint32_t session) {
