@@ -17,11 +17,14 @@ struct PeakPair {
     double amplitude; // mean magnitude
 };
 
-PeakPair findMainPair(const UniformWave& correlation, double period) {
+/// The correlation spans two periods of the pattern; a dipulse, upright or inverted, comes every `repeat` bits.
+PeakPair findMainPair(const UniformWave& correlation, double period, double repeat) {
     const double hi = 0.8 * correlation.samples.maxval();
     const double lo = 0.8 * correlation.samples.minval();
     auto peaks = peakList(correlation, hi, lo, 0.7 * period);
     require(peaks.size() == 3 || peaks.size() == 4, kNoMainPeak, "can't find correlation peak");
+    // One a period can be halves of different dipulses when there are more.
+    if (repeat < period) peaks = peakList(correlation, hi, lo, 0.7 * repeat);
     const auto takeNearest = [&](double x) {
         const auto i = static_cast<std::size_t>(peaks.getX().nearestIndex(x));
         const auto peak = peaks.subwave(i, i);
@@ -47,7 +50,7 @@ UniformWave extractDipulse(const UniformWave& wave, const cm_vector<int>& patter
     UniformWave correlation{0.0, wave.step, corr(thrice, ideal).subvector(length, 3 * length - 1)};
 
     // Turn the middle of the dipulse to the middle of the wave, in whole samples, and place it at x = 0.
-    const PeakPair pair = findMainPair(correlation, bits);
+    const PeakPair pair = findMainPair(correlation, bits, isDoubled(pattern) ? bits / 2.0 : bits);
     const double middleSample = std::floor(perBit * pair.middle);
     correlation.samples.rotate(static_cast<std::ptrdiff_t>(middleSample) - static_cast<std::ptrdiff_t>(length));
     correlation.samples = correlation.samples / pair.amplitude;

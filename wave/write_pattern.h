@@ -3,7 +3,7 @@
 
 #include "tracefold_containers.h"
 
-#include <cstdint>
+#include <algorithm>
 
 namespace tracefold {
 
@@ -15,6 +15,12 @@ inline std::ptrdiff_t countOnes(const cm_vector<int>& writeData) {
 /// repeats only after its second run.
 inline cm_vector<int> fullPeriod(const cm_vector<int>& writeData) {
     return countOnes(writeData) % 2 == 0 ? writeData : concat(writeData, writeData);
+}
+
+inline bool isDoubled(const cm_vector<int>& pattern) {
+    const auto middle = pattern.begin() + static_cast<std::ptrdiff_t>(pattern.size() / 2);
+    return std::equal(pattern.begin(), middle, middle, pattern.end(),
+                      [](int a, int b) { return (a != 0) == (b != 0); });
 }
 
 /// The magnetisation, +1 or -1, at `perBit` points to a bit.

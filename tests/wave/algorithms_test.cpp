@@ -223,6 +223,25 @@ TEST(Dipulse, IsCentredAndShowsEchoes) {
     EXPECT_EQ(failureOf([&] { DeVal(dipulse, 0.0, 0.0); }), failure(-2, "width must be greater than 0.0."));
 }
 
+// After an odd number of ones the signal comes again inverted, so a whole period holds two dipulses.
+TEST(Dipulse, IsCentredForAnOddNumberOfOnes) {
+    cm_vector<int> odd = pseudoRandom127();
+    for (int& bit : odd)
+        bit = 1 - bit;
+    const ReadBack signal{.pattern = concat(odd, odd), .echo = 0.08, .echoAt = 30.0};
+    for (const double first : {0.0, 41.0, 63.7, 100.0, 127.0, 190.3, 253.5}) {
+        SCOPED_TRACE(first);
+        const Wave period(toVector(signal.samples(2540, first, 0.1)), 0.0, 0.1);
+        for (const auto& writeData : {odd, signal.pattern}) {
+            const Wave dipulse = echoDeconv(period, writeData);
+            EXPECT_NEAR(dipulse.y(1270), 0.0, 0.02);
+            EXPECT_NEAR(DeVal(dipulse, 0.0, 6.0), 2.0, 0.02);
+            EXPECT_NEAR(DeVal(dipulse, 30.0, 6.0), 0.16, 0.005);
+            EXPECT_LT(DeVal(dipulse, -30.0, 6.0), 0.02);
+        }
+    }
+}
+
 TEST(AutoCorrelation, LagZeroStandsInTheMiddle) {
     const Wave correlation = AutoCorr(Wave(cm_vector<double>{1, -2, 0.5, 0, 0.5}, 0.0, 0.5));
     EXPECT_THAT(correlation.getX(), testing::ElementsAre(-1, -0.5, 0, 0.5, 1));
