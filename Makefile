@@ -1,9 +1,11 @@
 # make test                 build and run all tests
 # make test PRESET=asan     the same with the address and undefined-behaviour sanitizers (tsan: threads)
+# make test PRESET=quick    the same unoptimised, which builds fastest
 # make demo                 build and run the demonstration on the simulated rig
 PRESET ?= release
 JOBS ?= $(shell nproc)
 BUILD_release = build
+BUILD_quick = build-quick
 BUILD_asan = build-asan
 BUILD_tsan = build-tsan
 

@@ -17,6 +17,11 @@ set(CMAKE_ARCHIVE_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/archive)
 set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
 set(CMAKE_INSTALL_RPATH "$ORIGIN;$ORIGIN/../${CMAKE_INSTALL_LIBDIR}")
 
+find_program(CCACHE ccache)
+if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+endif()
+
 # Results must be the same on every machine: no contraction, no fast-math.
 add_compile_options(-ffp-contract=off -Wall -Wextra -Wpedantic)
 add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor> $<$<COMPILE_LANGUAGE:CXX>:-Woverloaded-virtual>)
@@ -33,11 +38,12 @@ if(K7300_SANITIZE)
     endif()
 endif()
 
-# k7300_shared_library(name SOURCES file... [LINKS target...] [PUBLIC_LINKS target...])
+# k7300_shared_library(name [STAYS_LOADED] SOURCES file... [LINKS target...] [PUBLIC_LINKS target...])
 # A shared object lib<name>.so that is installed with the others. It exports what its public
-# header in include/ declares, nothing else.
+# header in include/ declares, nothing else. STAYS_LOADED is for a library whose open sessions or
+# threads outlive whoever loaded it: closing it then leaves its code in place.
 function(k7300_shared_library name)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;LINKS;PUBLIC_LINKS")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "STAYS_LOADED" "" "SOURCES;LINKS;PUBLIC_LINKS")
     add_library(${name} SHARED ${arg_SOURCES})
     target_include_directories(${name}
         PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/include> $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}/k7300>
@@ -45,6 +51,9 @@ function(k7300_shared_library name)
     target_link_libraries(${name} PRIVATE ${arg_LINKS} PUBLIC ${arg_PUBLIC_LINKS})
     target_compile_options(${name} PRIVATE $<$<COMPILE_LANGUAGE:CXX>:-fno-gnu-unique>)
     target_link_options(${name} PRIVATE -Wl,-Bsymbolic-functions -Wl,--exclude-libs,ALL -Wl,-z,defs)
+    if(arg_STAYS_LOADED)
+        target_link_options(${name} PRIVATE -Wl,-z,nodelete)
+    endif()
     install(TARGETS ${name} EXPORT k7300 LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
 endfunction()
 

@@ -1,14 +1,16 @@
 // Opens a test system's instruments through the core library, and measures the read signal beside a written track with
 // the parametric module.
-#include "core/error_info.h"
-#include "core/loader.h"
-#include "core/module/cparammod.h"
+#include "core/drivers/loader.h"
+#include "core/errors/error_info.h"
+#include "core/module/parametric.h"
 #include "examples/sections.h"
 #include "rig/signal_model.h"
 
 #include <cstdio>
 #include <iterator>
 #include <stdexcept>
+
+using namespace core;
 
 namespace {
 

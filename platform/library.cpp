@@ -43,6 +43,14 @@ const link_map* ownerOf(const void* address) {
 
 std::shared_ptr<Library> Library::load(std::string_view name) { return loadFrom(libraryDirectory(), name); }
 
+std::shared_ptr<Library> Library::loadIfInstalled(std::string_view name) {
+    try {
+        return load(name);
+    } catch (const LibraryError&) {
+        return nullptr;
+    }
+}
+
 std::shared_ptr<Library> Library::loadFromSetting(std::string_view file) {
     std::size_t separator = file.find_last_of("/\\");
     if (separator == file.npos) return load(file);

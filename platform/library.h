@@ -26,6 +26,9 @@ public:
     /// lead elsewhere is refused. A second load of the same file gives the same instance of its code.
     static std::shared_ptr<Library> load(std::string_view name);
 
+    /// As load(), but null in place of a LibraryError.
+    static std::shared_ptr<Library> loadIfInstalled(std::string_view name);
+
     /// Loads what a setting names: a bare name as above, or a file with its directory.
     static std::shared_ptr<Library> loadFromSetting(std::string_view file);
 

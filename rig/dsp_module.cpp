@@ -5,7 +5,7 @@
 
 namespace rig {
 
-using namespace dsp_mailbox;
+using namespace modules::dsp_mailbox;
 namespace {
 
 constexpr std::size_t kLoggedParameters = 8;

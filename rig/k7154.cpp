@@ -12,7 +12,7 @@
 
 namespace rig {
 
-using namespace k7154;
+using namespace modules::k7154;
 
 namespace {
 

@@ -37,21 +37,21 @@ constexpr auto kRevolution = std::chrono::microseconds(8333); // from one trigge
 enum SegmentType : std::size_t { kBitRates, kDataNumbers };
 
 // What the module only keeps and gives back.
-const k7163::Command* const kSettings[] = {
-    &k7163::clocRefSour,       &k7163::clocOutSour,
-    &k7163::selPatt,           &k7163::prePatt,
-    &k7163::preDataPol,        &k7163::postDataPol,
-    &k7163::trigSour,          &k7163::gateDel,
-    &k7163::gateAper,          &k7163::gateDest,
-    &k7163::dataDel,           &k7163::dataAper,
-    &k7163::dataDelOffset,     &k7163::dataAperOffset,
-    &k7163::gateContMode,      &k7163::segLoopMode,
-    &k7163::segDataSel,        &k7163::writeDataPolMode,
-    &k7163::selDcBus,          &k7163::outpPortAux,
-    &k7163::calSkewStat,       &k7163::calSkewSour,
-    &k7163::calSkewThr,        &k7163::calSkewDel,
-    &k7163::calSkewDelVal,     &k7163::calSkewDelSweRangAuto,
-    &k7163::calSkewDelSweRang, &k7163::calSkewInt,
+const modules::k7163::Command* const kSettings[] = {
+    &modules::k7163::clocRefSour,       &modules::k7163::clocOutSour,
+    &modules::k7163::selPatt,           &modules::k7163::prePatt,
+    &modules::k7163::preDataPol,        &modules::k7163::postDataPol,
+    &modules::k7163::trigSour,          &modules::k7163::gateDel,
+    &modules::k7163::gateAper,          &modules::k7163::gateDest,
+    &modules::k7163::dataDel,           &modules::k7163::dataAper,
+    &modules::k7163::dataDelOffset,     &modules::k7163::dataAperOffset,
+    &modules::k7163::gateContMode,      &modules::k7163::segLoopMode,
+    &modules::k7163::segDataSel,        &modules::k7163::writeDataPolMode,
+    &modules::k7163::selDcBus,          &modules::k7163::outpPortAux,
+    &modules::k7163::calSkewStat,       &modules::k7163::calSkewSour,
+    &modules::k7163::calSkewThr,        &modules::k7163::calSkewDel,
+    &modules::k7163::calSkewDelVal,     &modules::k7163::calSkewDelSweRangAuto,
+    &modules::k7163::calSkewDelSweRang, &modules::k7163::calSkewInt,
 };
 
 /// A segment shorter than the points repeats its last value, or all of them.
@@ -123,7 +123,7 @@ K7163::K7163(const BenchEntry& entry) : DspModule(entry, {.refused = kHardwareEr
 void K7163::restart() { state_ = {}; }
 
 std::int16_t K7163::execute(DspCommand& command) {
-    for (const k7163::Command* setting : kSettings) {
+    for (const modules::k7163::Command* setting : kSettings) {
         if (command.number == setting->number.command) {
             state_.settings[command.number] = command.takeWords();
             return 0;
@@ -150,10 +150,11 @@ std::uint32_t K7163::setting(std::uint32_t command) const {
 /// The oscillator runs above 1.3 GHz; what is slower is divided.
 std::int16_t K7163::setBitRate(DspCommand& command) {
     auto rate = command.take<double>();
-    if (!(rate >= k7163::kLowestBitRate) || (revision() == 'C' && rate > k7163::kHighestBitRateOfRevisionC))
+    if (!(rate >= modules::k7163::kLowestBitRate) ||
+        (revision() == 'C' && rate > modules::k7163::kHighestBitRateOfRevisionC))
         return kOutOfRange;
     std::uint32_t divider = 1;
-    while (rate * divider < k7163::vcoFreq.parameters[0].lowest)
+    while (rate * divider < modules::k7163::vcoFreq.parameters[0].lowest)
         divider += divider < 16 ? divider : 16;
     state_.vcoHz = rate * divider;
     state_.vcoDivider = divider;

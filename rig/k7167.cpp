@@ -223,7 +223,7 @@ std::int16_t K7167::showPattern(DspCommand& command) {
     std::vector<std::uint32_t> words((bits.size() + 31) / 32);
     for (std::size_t i = 0; i < bits.size(); ++i)
         words[i / 32] |= static_cast<std::uint32_t>(bits[i]) << (31 - i % 32);
-    setMemory(dsp_mailbox::kParameters, words);
+    setMemory(modules::dsp_mailbox::kParameters, words);
     setMemory(kPatternBits, static_cast<std::uint32_t>(bits.size()));
     return 0;
 }
@@ -420,7 +420,7 @@ std::int16_t K7167::writeRom(DspCommand& command) {
 
 std::int16_t K7167::readRom(DspCommand& command) {
     auto address = command.take<std::uint32_t>(), count = command.take<std::uint32_t>();
-    if (count > dsp_mailbox::kParameterWords || address > rom_.size() - count) return kRefusedParameter;
+    if (count > modules::dsp_mailbox::kParameterWords || address > rom_.size() - count) return kRefusedParameter;
     command.results.assign(rom_.begin() + address, rom_.begin() + address + count);
     return 0;
 }

@@ -290,7 +290,7 @@ void K7167::fetchRawRecords(std::optional<std::uint32_t> sector) {
         words.insert(words.end(), {record.position, record.read, record.written});
         ++count;
     }
-    setMemory(dsp_mailbox::kParameters, words);
+    setMemory(modules::dsp_mailbox::kParameters, words);
     setMemory(kRawReadPosition, position);
     setMemory(kChunkCount, count);
     setMemory(kRawState, state_.rawOverflow ? kRawOverflow : 0);
@@ -301,8 +301,8 @@ void K7167::fetchSectorData(std::int32_t dataSegment) {
     const auto data =
         sectorData(dataSegment < 0 ? state_.readDataSegment : static_cast<std::uint32_t>(dataSegment) % 4);
     const std::size_t first = std::min<std::size_t>(memory(kReferencePosition), data.size());
-    const std::size_t count = std::min<std::size_t>(data.size() - first, dsp_mailbox::kParameterWords);
-    setMemory(dsp_mailbox::kParameters, std::span(data).subspan(first, count));
+    const std::size_t count = std::min<std::size_t>(data.size() - first, modules::dsp_mailbox::kParameterWords);
+    setMemory(modules::dsp_mailbox::kParameters, std::span(data).subspan(first, count));
     setMemory(kReferencePosition, static_cast<std::uint32_t>(first + count));
     setMemory(kChunkCount, static_cast<std::uint32_t>(count));
 }

@@ -87,9 +87,9 @@ VxiModule::VxiModule(const BenchEntry& entry) : Instrument(entry) {
     };
     fixed(kIdRegister, kRegisterBased | platform::visa::kMakerId);
     fixed(kDeviceTypeRegister, modelCode_);
-    fixed(module_registers::kRevision, static_cast<std::uint16_t>((revision_ - 'A') << 8));
-    onRead(VI_A16_SPACE, module_registers::kSerialText, 2, [this, serial = serialNumber()](std::uint32_t) {
-        const std::size_t pair = 2 * std::size_t{word(VI_A16_SPACE, module_registers::kSerialIndex)};
+    fixed(modules::module_registers::kRevision, static_cast<std::uint16_t>((revision_ - 'A') << 8));
+    onRead(VI_A16_SPACE, modules::module_registers::kSerialText, 2, [this, serial = serialNumber()](std::uint32_t) {
+        const std::size_t pair = 2 * std::size_t{word(VI_A16_SPACE, modules::module_registers::kSerialIndex)};
         auto character = [&](std::size_t i) { return i < serial.size() ? static_cast<std::uint8_t>(serial[i]) : 0; };
         return static_cast<std::uint16_t>(character(pair) << 8 | character(pair + 1));
     });

@@ -3,7 +3,7 @@
 #include "adapters/spinstand/functions.h"
 #include "platform/ordinals.h"
 #include "platform/visa/resource_name.h"
-#include "spinstand/status.h"
+#include "spinstand/statuses.h"
 
 #include "tkr7300ss.h"
 #include "tkr7840.h"

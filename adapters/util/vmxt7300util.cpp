@@ -1,9 +1,9 @@
 // The configuration utility: each function reads or writes settings below the product's registry key.
 #include "vmxt7300util.h"
 
-#include "modules/common/win32_reg.h"
 #include "platform/library.h"
 #include "platform/paths.h"
+#include "platform/settings.h"
 #include "platform/status.h"
 #include "platform/text.h"
 
@@ -15,7 +15,7 @@ constexpr platform::Status kFailed = platform::status(0x80000000);
 constexpr std::size_t kTextSize = 1024;
 constexpr std::size_t kFileNameSize = 260;
 
-const std::string kCalibrationKey = std::string(kProductKey) + "Calibration";
+const std::string kCalibrationKey = std::string(platform::kProductKey) + "Calibration";
 
 template <typename Operation>
 std::int32_t call(Operation operation) noexcept {
@@ -29,7 +29,7 @@ std::int32_t call(Operation operation) noexcept {
 
 std::int32_t queryText(std::string_view path, const char* name, char* text) {
     platform::copyText(text, kTextSize, "");
-    return call([&] { platform::copyText(text, kTextSize, readRegText(path, name)); });
+    return call([&] { platform::copyText(text, kTextSize, platform::readRegText(path, name)); });
 }
 
 std::vector<std::string> libraries(const std::filesystem::path& directory) {
@@ -49,14 +49,15 @@ using Listing = std::vector<std::string> (*)(const std::filesystem::path& direct
 
 std::int32_t count(const char* directoryValue, Listing list, std::int32_t* count) {
     return call([&] {
-        auto directory = platform::localPath(readRegText(kVersionKey, directoryValue));
+        auto directory = platform::localPath(platform::readRegText(platform::kVersionKey, directoryValue));
         *count = static_cast<std::int32_t>(list(directory).size());
     });
 }
 
 std::int32_t list(const char* directoryValue, Listing list, char** names) {
     return call([&] {
-        std::vector<std::string> files = list(platform::localPath(readRegText(kVersionKey, directoryValue)));
+        std::vector<std::string> files =
+            list(platform::localPath(platform::readRegText(platform::kVersionKey, directoryValue)));
         if (files.empty()) files.emplace_back();
         for (const std::string& file : files)
             platform::copyText(*names++, kFileNameSize, file);
@@ -65,14 +66,26 @@ std::int32_t list(const char* directoryValue, Listing list, char** names) {
 
 } // namespace
 
-int32_t vmxt7300util_getInstallDir(char* directory) { return queryText(kVersionKey, "InstallDir", directory); }
-int32_t vmxt7300util_getCassFileDir(char* directory) { return queryText(kVersionKey, "CassPluginsDir", directory); }
-int32_t vmxt7300util_getHampFileDir(char* directory) { return queryText(kVersionKey, "HampPluginsDir", directory); }
-int32_t vmxt7300util_getHampLumoFileDir(char* directory) { return queryText(kVersionKey, "LumoPluginsDir", directory); }
-int32_t vmxt7300util_getCassConfigDir(char* directory) { return queryText(kVersionKey, "CassConfigDir", directory); }
-int32_t vmxt7300util_getHampConfigDir(char* directory) { return queryText(kVersionKey, "HampConfigDir", directory); }
+int32_t vmxt7300util_getInstallDir(char* directory) {
+    return queryText(platform::kVersionKey, "InstallDir", directory);
+}
+int32_t vmxt7300util_getCassFileDir(char* directory) {
+    return queryText(platform::kVersionKey, "CassPluginsDir", directory);
+}
+int32_t vmxt7300util_getHampFileDir(char* directory) {
+    return queryText(platform::kVersionKey, "HampPluginsDir", directory);
+}
+int32_t vmxt7300util_getHampLumoFileDir(char* directory) {
+    return queryText(platform::kVersionKey, "LumoPluginsDir", directory);
+}
+int32_t vmxt7300util_getCassConfigDir(char* directory) {
+    return queryText(platform::kVersionKey, "CassConfigDir", directory);
+}
+int32_t vmxt7300util_getHampConfigDir(char* directory) {
+    return queryText(platform::kVersionKey, "HampConfigDir", directory);
+}
 int32_t vmxt7300util_getReadChanBdConfigDir(char* directory) {
-    return queryText(kVersionKey, "ReadChanBdConfigDir", directory);
+    return queryText(platform::kVersionKey, "ReadChanBdConfigDir", directory);
 }
 
 int32_t vmxt7300util_getCassFileListNum(int32_t* number) { return count("CassPluginsDir", libraries, number); }
@@ -84,8 +97,8 @@ int32_t vmxt7300util_getHampLumoFileList(char** names) { return list("LumoPlugin
 
 int32_t vmxt7300util_setCableCoef(double coefficient) {
     return call([&] {
-        createRegKey(kCalibrationKey);
-        writeRegDouble(kCalibrationKey, "coef", coefficient);
+        platform::createRegKey(kCalibrationKey);
+        platform::writeRegDouble(kCalibrationKey, "coef", coefficient);
     });
 }
 
@@ -95,33 +108,33 @@ int32_t vmxt7300util_getCableCoef(double* coefficient) {
 
 int32_t vmxt7300util_setValueInt(const char* keyPath, const char* name, int32_t value) {
     return call([&] {
-        createRegKey(keyPath);
-        writeRegLong(keyPath, name, value);
+        platform::createRegKey(keyPath);
+        platform::writeRegLong(keyPath, name, value);
     });
 }
 
 int32_t vmxt7300util_setValueDbl(const char* keyPath, const char* name, double value) {
     return call([&] {
-        createRegKey(keyPath);
-        writeRegDouble(keyPath, name, value);
+        platform::createRegKey(keyPath);
+        platform::writeRegDouble(keyPath, name, value);
     });
 }
 
 int32_t vmxt7300util_setValueStr(const char* keyPath, const char* name, const char* text) {
     return call([&] {
-        createRegKey(keyPath);
-        writeRegText(keyPath, name, text);
+        platform::createRegKey(keyPath);
+        platform::writeRegText(keyPath, name, text);
     });
 }
 
 int32_t vmxt7300util_getValueInt(const char* keyPath, const char* name, int32_t* value) {
     *value = 0;
-    return call([&] { *value = readRegLong(keyPath, name); });
+    return call([&] { *value = platform::readRegLong(keyPath, name); });
 }
 
 int32_t vmxt7300util_getValueDbl(const char* keyPath, const char* name, double* value) {
     *value = 0;
-    return call([&] { *value = readRegDouble(keyPath, name); });
+    return call([&] { *value = platform::readRegDouble(keyPath, name); });
 }
 
 int32_t vmxt7300util_getValueStr(const char* keyPath, const char* name, char* text) {
@@ -129,9 +142,9 @@ int32_t vmxt7300util_getValueStr(const char* keyPath, const char* name, char* te
 }
 
 int32_t vmxt7300util_deleteKey(const char* keyPath) {
-    return call([&] { deleteRegKey(keyPath); });
+    return call([&] { platform::deleteRegKey(keyPath); });
 }
 
 int32_t vmxt7300util_deleteValue(const char* keyPath, const char* name) {
-    return call([&] { deleteRegValue(keyPath, name); });
+    return call([&] { platform::deleteRegValue(keyPath, name); });
 }

@@ -2,7 +2,7 @@
 // chooses the route to the spinstand.
 #include "vsputil.h"
 
-#include "modules/common/win32_reg.h"
+#include "platform/settings.h"
 #include "platform/status.h"
 #include "platform/text.h"
 
@@ -20,7 +20,7 @@ constexpr std::size_t kMostDrivers = 50;
 constexpr std::size_t kNameSize = 256;
 constexpr std::size_t kTextSize = 1024;
 
-const std::string kVspKey = std::string(kProductKey) + "vsp";
+const std::string kVspKey = std::string(platform::kProductKey) + "vsp";
 const std::string kDriversKey = kVspKey + "\\Drivers";
 
 /// `failure` is what a registry error means here.
@@ -38,7 +38,7 @@ std::int32_t call(platform::Status failure, Operation operation) noexcept {
 template <typename Write>
 std::int32_t writeSetting(Write write) {
     return call(kNotWritten, [&] {
-        createRegKey(kVspKey);
+        platform::createRegKey(kVspKey);
         write();
         return 0;
     });
@@ -48,16 +48,16 @@ std::int32_t writeSetting(Write write) {
 
 int32_t vsputil_addDriver(const char* name, const char* file) {
     return call(kNotWritten, [&] {
-        createRegKey(kDriversKey);
-        if (regValueNames(kDriversKey).size() >= kMostDrivers) return kListFull;
-        writeRegText(kDriversKey, name, file);
+        platform::createRegKey(kDriversKey);
+        if (platform::regValueNames(kDriversKey).size() >= kMostDrivers) return kListFull;
+        platform::writeRegText(kDriversKey, name, file);
         return 0;
     });
 }
 
 int32_t vsputil_deleteDriver(const char* name) {
     return call(kDriverNotRead, [&] {
-        deleteRegValue(kDriversKey, name);
+        platform::deleteRegValue(kDriversKey, name);
         return 0;
     });
 }
@@ -65,7 +65,7 @@ int32_t vsputil_deleteDriver(const char* name) {
 int32_t vsputil_spinstandList_Q(char** names, int32_t* count) {
     *count = 0;
     return call(kDriverNotRead, [&] {
-        std::vector<std::string> drivers = regValueNames(kDriversKey);
+        std::vector<std::string> drivers = platform::regValueNames(kDriversKey);
         if (drivers.size() > kMostDrivers) return kTooManyDrivers;
         for (const std::string& driver : drivers)
             platform::copyText(names[(*count)++], kNameSize, driver);
@@ -76,19 +76,19 @@ int32_t vsputil_spinstandList_Q(char** names, int32_t* count) {
 int32_t vsputil_driver_Q(const char* name, char* file) {
     platform::copyText(file, kTextSize, "");
     return call(kDriverNotRead, [&] {
-        platform::copyText(file, kTextSize, readRegText(kDriversKey, name));
+        platform::copyText(file, kTextSize, platform::readRegText(kDriversKey, name));
         return 0;
     });
 }
 
 int32_t vsputil_currentSpinstand(const char* name) {
-    return writeSetting([&] { writeRegText(kVspKey, "CurrentSpinstand", name); });
+    return writeSetting([&] { platform::writeRegText(kVspKey, "CurrentSpinstand", name); });
 }
 
 int32_t vsputil_currentSpinstand_Q(char* name) {
     platform::copyText(name, kTextSize, "");
     return call(0, [&] {
-        platform::copyText(name, kTextSize, readRegText(kVspKey, "CurrentSpinstand"));
+        platform::copyText(name, kTextSize, platform::readRegText(kVspKey, "CurrentSpinstand"));
         return 0;
     });
 }
@@ -103,13 +103,13 @@ int32_t vsputil_enable_Q(int16_t* on) {
 }
 
 int32_t vsputil_type(int32_t type) {
-    return writeSetting([&] { writeRegLong(kVspKey, "enable", type); });
+    return writeSetting([&] { platform::writeRegLong(kVspKey, "enable", type); });
 }
 
 int32_t vsputil_type_Q(int32_t* type) {
     *type = 0;
     return call(0, [&] {
-        *type = readRegLong(kVspKey, "enable");
+        *type = platform::readRegLong(kVspKey, "enable");
         return 0;
     });
 }

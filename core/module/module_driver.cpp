@@ -5,11 +5,13 @@
 #include <algorithm>
 #include <string>
 
+namespace core {
+
 namespace {
 
 constexpr std::size_t kTextSize = 1024; // drivers write 256 characters at most
 
-/// "CDsoModule::dsoReset" of a function that the compiler describes like "void core::CDsoModule::dsoReset(RsrcType&)".
+/// "CDsoModule::dsoReset" of a function that the compiler describes like "void CDsoModule::dsoReset(RsrcType&)".
 std::string_view memberName(const std::source_location& where) {
     std::string_view name = where.function_name();
     name = name.substr(0, name.find('('));
@@ -114,3 +116,5 @@ void ModuleDriver::raise(std::int32_t code, Where where) const {
     throw CTestErrorInfo(code, where.description, module_->file, text.c_str(),
                          static_cast<std::int32_t>(where.location.line()));
 }
+
+} // namespace core

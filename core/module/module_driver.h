@@ -7,9 +7,9 @@
 // class's own table and then the common one, and throws a CTestErrorInfo that names the function it stands in.
 #pragma once
 
-#include "core/driver_status.h"
-#include "core/error_info.h"
-#include "core/resource.h"
+#include "core/drivers/resource.h"
+#include "core/errors/driver_status.h"
+#include "core/errors/error_info.h"
 
 #include <cstdint>
 #include <source_location>
@@ -18,6 +18,8 @@
 #include <tuple>
 #include <type_traits>
 #include <utility>
+
+namespace core {
 
 /// The functions that every driver has under the same names; any function table converts to them.
 struct BasicFunctions {
@@ -208,3 +210,5 @@ private:
     std::uint32_t session_ = 0; // 0: the module is absent
     char revision_ = 'A';       // a module that was never opened counts as an older one
 };
+
+} // namespace core

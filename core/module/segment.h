@@ -8,7 +8,7 @@
 #pragma once
 
 #include "core/module/module_driver.h"
-#include "core/segment_id.h"
+#include "core/module/segment_id.h"
 #include "platform/status.h"
 
 #include <algorithm>
@@ -16,6 +16,8 @@
 #include <limits>
 #include <span>
 #include <utility>
+
+namespace core {
 
 /// The functions may be lambdas where a driver wants more than handle, count and values.
 template <typename Define, typename Redefine, typename Delete>
@@ -108,3 +110,5 @@ private:
     std::span<const std::uint32_t> allShared_;
     ModuleDriver::Where where_;
 };
+
+} // namespace core

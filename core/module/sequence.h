@@ -4,7 +4,11 @@
 #include <cstdint>
 #include <numeric>
 
+namespace core {
+
 /// The points of a sequence, of which every step has a number of its own.
 inline std::int32_t sumPoints(std::int16_t steps, const std::int16_t* points) {
     return steps > 0 ? std::accumulate(points, points + steps, std::int32_t{0}) : 0;
 }
+
+} // namespace core

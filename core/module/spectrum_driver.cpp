@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+namespace core {
+
 std::int16_t bandwidthStep(std::span<const double> bandwidths, double bandwidth) {
     auto step = std::ranges::find_if(bandwidths, [=](double limit) { return bandwidth >= limit; });
     if (step == bandwidths.end()) --step;
@@ -67,3 +69,5 @@ void SpectrumDriver::forget() {
     levelPoints_ = 0;
     sentDelay_ = sentAperture_ = {};
 }
+
+} // namespace core

@@ -4,11 +4,13 @@
 #pragma once
 
 #include "core/module/module_driver.h"
-#include "core/segment_id.h"
+#include "core/module/segment_id.h"
 
 #include <cstdint>
 #include <optional>
 #include <span>
+
+namespace core {
 
 /// Analysers number their bandwidths in steps from 1, the widest. A bandwidth between two steps has the narrower one,
 /// a bandwidth below all the last.
@@ -92,3 +94,5 @@ private:
     std::int32_t levelPoints_ = 0;
     std::optional<double> sentDelay_, sentAperture_;
 };
+
+} // namespace core

@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+namespace modules {
+
 /// Which bit of an element comes first in the stream.
 enum class FirstBit { highest, lowest };
 
@@ -36,3 +38,5 @@ template <typename To, typename From>
 std::vector<To> regroupBits(std::span<const From> from, Packing fromPacking, Packing toPacking) {
     return regroupBits<To>(from, fromPacking, toPacking, from.size() * fromPacking.bits);
 }
+
+} // namespace modules

@@ -8,6 +8,8 @@
 #include <span>
 #include <string_view>
 
+namespace modules {
+
 struct ReturnCode {
     constexpr ReturnCode(std::int16_t code, std::uint32_t status) : code(code), status(platform::status(status)) {}
     std::int16_t code;
@@ -39,3 +41,5 @@ constexpr std::string_view textOf(std::span<const StatusText> table, platform::S
         if (row.status == status) return row.text;
     return {};
 }
+
+} // namespace modules

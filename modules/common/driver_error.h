@@ -4,6 +4,8 @@
 
 #include "platform/status.h"
 
+namespace modules {
+
 /// A failure with its status. Thrown by CErrorSys::errorReport once it is recorded, and as it stands by what lies
 /// below: the VISA session, the module's processor, the trigger system.
 class DriverError {
@@ -34,3 +36,5 @@ inline constexpr platform::Status kWrongFirmware = status(0xBFFC0D23);
 inline constexpr platform::Status kStartIgnored = status(0xBFFC0D28);
 
 } // namespace driver_status
+
+} // namespace modules

@@ -8,6 +8,8 @@
 #include <array>
 #include <map>
 
+namespace modules {
+
 using namespace dsp_mailbox;
 using platform::Status;
 
@@ -146,3 +148,5 @@ std::uint32_t CDspExecParam::next() {
     if (status_ == 0) throw DriverError(driver_status::kNoAnswer);
     return 0;
 }
+
+} // namespace modules

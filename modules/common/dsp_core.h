@@ -16,6 +16,8 @@
 #include <string_view>
 #include <vector>
 
+namespace modules {
+
 /// A value as the processor takes it: one word of 32 bits. Signed numbers are sign-extended, real ones become floats.
 template <typename Number>
 constexpr std::uint32_t toDspWord(Number value) {
@@ -130,3 +132,5 @@ private:
     std::size_t taken_ = 0;
     platform::Status status_ = 0;
 };
+
+} // namespace modules

@@ -12,6 +12,8 @@
 
 #include <cstdint>
 
+namespace modules {
+
 namespace dsp_mailbox {
 
 // Memory, in word addresses of the processor.
@@ -40,3 +42,5 @@ inline constexpr std::uint16_t kLights = 0x12;                               // 
 inline constexpr std::uint16_t kMeasurementEnded = 0x0100;
 
 } // namespace dsp_mailbox
+
+} // namespace modules

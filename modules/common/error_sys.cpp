@@ -4,6 +4,8 @@
 #include "modules/common/driver_error.h"
 #include "platform/visa/visa.h"
 
+namespace modules {
+
 namespace {
 
 constexpr StatusText kTexts[] = {
@@ -70,3 +72,5 @@ std::string CErrorSys::error_message(platform::Status status) {
     ::viStatusDesc(VI_NULL, status, text);
     return text;
 }
+
+} // namespace modules

@@ -9,6 +9,8 @@
 #include <mutex>
 #include <string>
 
+namespace modules {
+
 struct CErrorInfo {
     platform::Status code = 0;
     std::string text;
@@ -55,3 +57,5 @@ private:
     Callback callback_ = nullptr;
     void* userData_ = nullptr;
 };
+
+} // namespace modules

@@ -2,10 +2,12 @@
 
 #include "modules/common/dsp_mailbox.h"
 #include "modules/common/module_registers.h"
-#include "modules/common/win32_reg.h"
+#include "platform/settings.h"
 #include "platform/visa/maker.h"
 
 #include <cstdio>
+
+namespace modules {
 
 using namespace module_registers;
 
@@ -16,7 +18,7 @@ CTkr715x::CTkr715x(std::uint16_t modelCode, const std::string& resource, bool id
         throw DriverError(driver_status::kWrongModule);
 }
 
-std::string CTkr715x::driverRevision() const { return kDriverRevision; }
+std::string CTkr715x::driverRevision() const { return platform::kDriverRevision; }
 
 std::string CTkr715x::hardware_rev_Q() const {
     return {static_cast<char>('A' + (visa_.viIn16(VI_A16_SPACE, kRevision) >> 8 & 0x0F))};
@@ -63,3 +65,5 @@ void CVmxt716x::start(const char* text, std::function<platform::Status()> routin
         errorReport(driver_status::kStartIgnored, text);
     }
 }
+
+} // namespace modules

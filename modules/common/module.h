@@ -13,6 +13,8 @@
 #include <optional>
 #include <string>
 
+namespace modules {
+
 class CTkr715x {
 public:
     /// Opens the module; with `idQuery` it must be of this model. Failures are thrown as a DriverError.
@@ -75,3 +77,5 @@ protected:
 private:
     std::optional<CEvent> event_; // the last member: no signal comes while the others go
 };
+
+} // namespace modules

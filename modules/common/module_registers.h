@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+namespace modules {
+
 namespace module_registers {
 
 // Offsets in bytes; registers of 16 bits. They stay clear of those by which firmware is loaded into a module.
@@ -14,3 +16,5 @@ inline constexpr std::uint16_t kSerialText = 0x16;
 inline constexpr std::uint16_t kSerialPairs = 12;
 
 } // namespace module_registers
+
+} // namespace modules

@@ -16,6 +16,8 @@
 #include <string>
 #include <utility>
 
+namespace modules {
+
 template <typename Object>
 class ObjectRegistry {
 public:
@@ -112,3 +114,5 @@ private:
     std::mutex mutex_; // guards objects_
     std::map<std::uint32_t, std::shared_ptr<Object>> objects_;
 };
+
+} // namespace modules

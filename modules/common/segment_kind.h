@@ -9,6 +9,8 @@
 #include <cstdint>
 #include <string>
 
+namespace modules {
+
 /// What the error query shows when an operation fails.
 struct SegmentTexts {
     std::string define, redefine, query, remove;
@@ -55,3 +57,5 @@ private:
 
     CErrorSys& errors_;
 };
+
+} // namespace modules

@@ -13,6 +13,8 @@
 #include <utility>
 #include <vector>
 
+namespace modules {
+
 /// Issues the numbers by which callers name segments and sequences; no two in a driver are equal.
 std::uint32_t nextSeqSegHandle();
 
@@ -176,3 +178,5 @@ private:
     CSegBase* const base_;
     std::map<std::uint32_t, Entry> entries_;
 };
+
+} // namespace modules

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <atomic>
 
+namespace modules {
+
 std::uint32_t nextSeqSegHandle() {
     static std::atomic<std::uint32_t> last{0};
     std::uint32_t handle = ++last;
@@ -88,3 +90,5 @@ void CSeqSet::forSegments(const Sequence& sequence, void (CSegBase::*change)(std
         for (std::uint32_t segment : sequence.segments[kind])
             (lists_[kind]->*change)(segment);
 }
+
+} // namespace modules

@@ -9,6 +9,8 @@
 #include <span>
 #include <vector>
 
+namespace modules {
+
 struct Sequence {
     std::vector<std::int32_t> counts;                 // points of each step
     std::vector<std::vector<std::uint32_t>> segments; // segments[kind][step], the kinds in the order of the lists
@@ -70,3 +72,5 @@ private:
     CSeqDsp& module_;
     std::map<std::uint32_t, Entry> entries_;
 };
+
+} // namespace modules

@@ -5,6 +5,8 @@
 
 #include <exception>
 
+namespace modules {
+
 using platform::Status;
 
 namespace {
@@ -140,3 +142,5 @@ void CTrigSys::close() {
     }
     changed_.notify_all();
 }
+
+} // namespace modules

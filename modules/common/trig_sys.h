@@ -9,6 +9,8 @@
 #include <functional>
 #include <mutex>
 
+namespace modules {
+
 class CTrigSys {
 public:
     /// Thrown by a start while a measurement is running.
@@ -61,3 +63,5 @@ private:
     bool continuous_ = false;
     bool closed_ = false;
 };
+
+} // namespace modules

@@ -2,6 +2,8 @@
 
 #include "modules/common/driver_error.h"
 
+namespace modules {
+
 namespace {
 
 void check(ViStatus status) {
@@ -75,3 +77,5 @@ ViStatus CEvent::onSignal(ViSession, ViEventType type, ViEvent context, ViAddr s
     }
     return VI_SUCCESS;
 }
+
+} // namespace modules

@@ -8,6 +8,8 @@
 #include <span>
 #include <string>
 
+namespace modules {
+
 class CVisa {
 public:
     explicit CVisa(const std::string& resource);
@@ -47,3 +49,5 @@ private:
     std::uint16_t address_;
     Handler handler_;
 };
+
+} // namespace modules

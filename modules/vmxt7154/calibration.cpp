@@ -5,7 +5,7 @@
 #include <cmath>
 #include <numeric>
 
-namespace k7154 {
+namespace modules::k7154 {
 
 namespace {
 
@@ -115,4 +115,4 @@ void Calibration::setDefaultRows(const Table& table) {
     setRows(table, rows);
 }
 
-} // namespace k7154
+} // namespace modules::k7154

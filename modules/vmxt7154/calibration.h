@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-namespace k7154 {
+namespace modules::k7154 {
 
 inline constexpr std::size_t kCalibrationWords = 150;
 
@@ -77,4 +77,4 @@ private:
     void close(Item item);
 };
 
-} // namespace k7154
+} // namespace modules::k7154

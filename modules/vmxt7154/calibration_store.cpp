@@ -1,13 +1,14 @@
 // Calibration data between the working copy, the callers and the module's flash. A block in flash is its word
 // count, the words and their sum.
-#include "modules/vmxt7154/counter.h"
+#include "modules/vmxt7154/module.h"
 
 #include <algorithm>
 #include <array>
 #include <cstring>
 #include <numeric>
 
-using namespace k7154;
+namespace modules::k7154 {
+
 using platform::status;
 
 namespace {
@@ -153,3 +154,5 @@ void CVmxt7154::setRows(const Table& table, std::vector<Row> rows) {
 void CVmxt7154::checkItem(Item item, const char* text) {
     if (!calibration_.isIntact(item)) errorReport(kChecksumError, text);
 }
+
+} // namespace modules::k7154

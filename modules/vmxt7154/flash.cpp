@@ -3,7 +3,7 @@
 #include "modules/vmxt7154/registers.h"
 #include "platform/clock.h"
 
-namespace k7154 {
+namespace modules::k7154 {
 
 namespace {
 
@@ -85,4 +85,4 @@ void CFlash::writeWord(std::uint16_t sector, std::uint32_t offset, std::uint32_t
     }
 }
 
-} // namespace k7154
+} // namespace modules::k7154

@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-namespace k7154 {
+namespace modules::k7154 {
 
 class CFlash {
 public:
@@ -34,4 +34,4 @@ private:
     const CVisa& visa_;
 };
 
-} // namespace k7154
+} // namespace modules::k7154

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-namespace k7154 {
+namespace modules::k7154 {
 
 inline constexpr std::uint16_t kModelCode = 0x2B9;
 
@@ -94,4 +94,4 @@ inline constexpr std::uint16_t kAttenuatorCodes[] = {
     0x12, 0x11, 0x10, 0x0E, 0x0B, 0x0A, 0x09, 0x08, 0x06, 0x03, 0x02, 0x01, 0x00,
 };
 
-} // namespace k7154
+} // namespace modules::k7154

@@ -1,11 +1,12 @@
 // How thresholds in volts at the input become settings of the comparators: an attenuator that brings them into
 // the converters' range, and two converter codes, all by the module's calibration data.
-#include "modules/vmxt7154/counter.h"
+#include "modules/vmxt7154/module.h"
 
 #include <algorithm>
 #include <cmath>
 
-using namespace k7154;
+namespace modules::k7154 {
+
 using platform::status;
 
 namespace {
@@ -191,3 +192,5 @@ void CVmxt7154::measDCV_Q(std::int16_t input, double& volts) {
     volts = (reading & kHighestCode) / 2048.0;
     if (reading & kVoltmeterOverflow) errorReport(kOverflow, "measDCV_Q");
 }
+
+} // namespace modules::k7154

@@ -9,7 +9,7 @@
 #include <iterator>
 #include <limits>
 
-namespace k7163 {
+namespace modules::k7163 {
 
 /// How a number travels to the module and back.
 enum class Form { none, integer, real, nanoseconds };
@@ -159,4 +159,4 @@ inline constexpr Command
 
 // clang-format on
 
-} // namespace k7163
+} // namespace modules::k7163

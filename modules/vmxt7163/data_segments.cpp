@@ -1,11 +1,11 @@
 // Data segments that are more than a few numbers: blocks of bits, and the bits that a segment puts on the channel.
 #include "modules/common/bits.h"
-#include "modules/vmxt7163/cvmxt7163.h"
+#include "modules/vmxt7163/module.h"
 
 #include <algorithm>
 #include <functional>
 
-using namespace k7163;
+namespace modules::k7163 {
 
 namespace {
 
@@ -62,3 +62,5 @@ void CVmxt7163::seg_chan_bit_data_Q(std::int16_t dataSegment, std::int32_t* bits
                       packedBits);
     *bits = count;
 }
+
+} // namespace modules::k7163

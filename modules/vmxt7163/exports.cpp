@@ -3,12 +3,14 @@
 #include "vmxt7163.h"
 
 #include "modules/common/object_registry.h"
-#include "modules/vmxt7163/cvmxt7163.h"
+#include "modules/vmxt7163/module.h"
 
 #include <functional>
 #include <type_traits>
 
-using namespace k7163;
+using namespace modules;
+
+using namespace modules::k7163;
 
 namespace {
 

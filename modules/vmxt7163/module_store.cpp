@@ -1,5 +1,7 @@
 #include "modules/vmxt7163/module_store.h"
 
+namespace modules::k7163 {
+
 namespace {
 
 enum Command : std::uint32_t {
@@ -48,3 +50,5 @@ std::int32_t ModuleStore::define(std::size_t steps, std::span<const std::uint32_
 void ModuleStore::remove(std::int32_t dspHandle) {
     check(CDspExecParam(dsp_).pushParam(dspHandle).exec(kDeleteSequence));
 }
+
+} // namespace modules::k7163

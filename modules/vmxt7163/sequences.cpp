@@ -1,9 +1,10 @@
 // Sequences, and the starts and ends of the output.
-#include "modules/vmxt7163/cvmxt7163.h"
+#include "modules/vmxt7163/module.h"
 
 #include <algorithm>
 
-using namespace k7163;
+namespace modules::k7163 {
+
 using platform::Status;
 
 namespace {
@@ -110,3 +111,5 @@ void CVmxt7163::abort() {
     if (isInitiated_.exchange(false)) trigger_.abor();
     if (isFreeRunning_) abort_frun();
 }
+
+} // namespace modules::k7163

@@ -1,10 +1,10 @@
 // Service of the module: self test, calibration, monitors and memory.
-#include "modules/vmxt7163/cvmxt7163.h"
+#include "modules/vmxt7163/module.h"
 #include "modules/vmxt7163/statuses.h"
 
 #include <cstdio>
 
-using namespace k7163;
+namespace modules::k7163 {
 
 namespace {
 
@@ -113,3 +113,5 @@ void CVmxt7163::pat_mem_Q(std::int32_t count, std::int32_t address, std::uint32_
     for (std::uint32_t& word : std::span(words, count))
         word = list.popReturnValue<std::uint32_t>();
 }
+
+} // namespace modules::k7163

@@ -1,11 +1,11 @@
 // Settings that are more than a few numbers: clocks that depend on each other, the block pattern, and the offsets of
 // data against gate.
 #include "modules/common/bits.h"
-#include "modules/vmxt7163/cvmxt7163.h"
+#include "modules/vmxt7163/module.h"
 
 #include <algorithm>
 
-using namespace k7163;
+namespace modules::k7163 {
 
 void CVmxt7163::chan_bit_rate_imm(double bitRate) {
     require(bitRate <= maxBitRate_, chanBitRateImm.failure);
@@ -66,3 +66,5 @@ void CVmxt7163::data_aper_offset(double seconds) {
     set(dataAperOffset, {seconds});
     set(dataAper, {seconds + kept(gateAper)[0]});
 }
+
+} // namespace modules::k7163

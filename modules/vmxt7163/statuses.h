@@ -3,7 +3,7 @@
 
 #include "modules/common/code_table.h"
 
-namespace k7163 {
+namespace modules::k7163 {
 
 inline constexpr platform::Status kHardwareError = platform::status(0xBFFC0D31);
 
@@ -44,4 +44,4 @@ inline constexpr StatusText kErrorTable[] = {
     {0xBFFC0D91, "Calibration data corrupted"},
 };
 
-} // namespace k7163
+} // namespace modules::k7163

@@ -1,11 +1,13 @@
 // The board's memory (ROM, words of 16 bits), its registers, and the two blocks in which it keeps who it is and which
 // read channel definition it needs.
 #include "modules/common/bits.h"
-#include "modules/vmxt7167/cvmxt7167.h"
+#include "modules/vmxt7167/module.h"
 #include "modules/vmxt7167/statuses.h"
 
 #include <algorithm>
 #include <numeric>
+
+namespace modules::k7167 {
 
 namespace {
 
@@ -90,14 +92,14 @@ void CVmxt7167::saveRomBlock(std::int32_t address, std::vector<std::int32_t> blo
     writeRom(address, block);
     std::vector<std::int32_t> copy(block.size());
     readRom(address, static_cast<std::int32_t>(copy.size()), copy.data());
-    if (copy != block) errorReport(k7167::kRomDamaged, text);
+    if (copy != block) errorReport(kRomDamaged, text);
 }
 
 std::vector<std::int32_t> CVmxt7167::loadRomBlock(std::int32_t address, std::int32_t words, const char* text) {
     std::vector<std::int32_t> block(static_cast<std::size_t>(words));
     readRom(address, words, block.data());
     const std::uint32_t checksum = checksumOf(block);
-    if (block[0] != highHalf(checksum) || block[1] != lowHalf(checksum)) errorReport(k7167::kRomDamaged, text);
+    if (block[0] != highHalf(checksum) || block[1] != lowHalf(checksum)) errorReport(kRomDamaged, text);
     return block;
 }
 
@@ -122,7 +124,7 @@ void CVmxt7167::loadProdInfo() {
 void CVmxt7167::readChanBdInfo(std::int32_t romWords, double referenceClock) {
     require(1025 <= romWords && romWords <= 262144);
     if (!(referenceClock >= 0)) errorReport(driver_status::kOutOfRange, "in readChanBdInfo()");
-    set(k7167::romSize, romWords);
+    set(romSize, romWords);
     romSizeVal_ = romWords;
     refClocVal_ = referenceClock;
 }
@@ -152,8 +154,10 @@ void CVmxt7167::loadReadChanBdInfo() {
     };
     const auto romWords = fromDspWord<std::int32_t>(takeNumber());
     const auto referenceClock = fromDspWord<double>(takeNumber());
-    set(k7167::romSize, romWords);
+    set(romSize, romWords);
     romSizeVal_ = romWords;
     refClocVal_ = referenceClock;
     readChanFileName_ = takeText(rest, kFileNameSize);
 }
+
+} // namespace modules::k7167

@@ -1,8 +1,10 @@
 // The tests that the module runs on itself, its supply voltages and its status light.
-#include "modules/vmxt7167/cvmxt7167.h"
+#include "modules/vmxt7167/module.h"
 #include "modules/vmxt7167/statuses.h"
 
 #include <cstdio>
+
+namespace modules::k7167 {
 
 using platform::Status;
 
@@ -100,3 +102,5 @@ void CVmxt7167::statLED(std::int16_t state) {
     if (state < 0 || state > 3) errorReport(driver_status::kOutOfRange, "statLED()");
     dsp_.dspLedDisp(kLightPatterns[state]);
 }
+
+} // namespace modules::k7167

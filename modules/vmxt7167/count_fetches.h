@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-namespace k7167 {
+namespace modules::k7167 {
 
 struct CountFetch {
     std::uint32_t operation;
@@ -31,4 +31,4 @@ inline constexpr LastFetch
     lastBursts {13, "in fetchLastBurstQ()"};
 // clang-format on
 
-} // namespace k7167
+} // namespace modules::k7167

@@ -1,7 +1,9 @@
 // The four data segments: what the module writes, and what it expects to read.
 #include "modules/common/bits.h"
-#include "modules/vmxt7167/cvmxt7167.h"
+#include "modules/vmxt7167/module.h"
 #include "modules/vmxt7167/statuses.h"
+
+namespace modules::k7167 {
 
 namespace {
 
@@ -23,7 +25,7 @@ std::int16_t CVmxt7167::segPran(std::int32_t coefficient, std::int32_t initialVa
 
 void CVmxt7167::segPranQ(std::int16_t segment, std::int32_t* coefficient, std::int32_t* initialValue) {
     if (std::int16_t type = segTypeQ(segment); type != kPseudoRandom)
-        errorReport(k7167::kTypeMismatch, typeMismatch(type, "segPranQ()"));
+        errorReport(kTypeMismatch, typeMismatch(type, "segPranQ()"));
     CDspExecParam list = exec(173, "in segPranQ()", segment);
     *coefficient = list.popReturnValue<std::int32_t>();
     *initialValue = list.popReturnValue<std::int32_t>();
@@ -40,7 +42,7 @@ std::int16_t CVmxt7167::segBloc(std::int32_t bits, const std::uint8_t* data) {
 
 void CVmxt7167::segBlocQ(std::int16_t segment, std::int32_t* bits, std::uint8_t* data) {
     if (std::int16_t type = segTypeQ(segment); type != kBlock)
-        errorReport(k7167::kTypeMismatch, typeMismatch(type, "segBlocQ()"));
+        errorReport(kTypeMismatch, typeMismatch(type, "segBlocQ()"));
     segDataBitQ(segment, bits, data);
 }
 
@@ -58,8 +60,7 @@ std::int16_t CVmxt7167::segTypeQ(std::int16_t segment) {
 void CVmxt7167::segDataBitQ(std::int16_t segment, std::int32_t* bits, std::uint8_t* data) {
     *bits = 0;
     if (segTypeQ(segment) == kEmpty)
-        errorReport(k7167::kIllegalSegment,
-                    "seg(" + std::to_string(segment) + ") is illegal data segment in segDataBitQ()");
+        errorReport(kIllegalSegment, "seg(" + std::to_string(segment) + ") is illegal data segment in segDataBitQ()");
     std::size_t count = 0;
     std::vector<std::uint32_t> words = showPattern(kDataSegment, segment, kMostBits, count, "in segDataBitQ()");
     *bits = static_cast<std::int32_t>(count);
@@ -67,3 +68,5 @@ void CVmxt7167::segDataBitQ(std::int16_t segment, std::int32_t* bits, std::uint8
         regroupBits<std::uint8_t>(std::span<const std::uint32_t>(words), {32}, {8}, (count + 7) / 8 * 8);
     std::copy(bytes.begin(), bytes.end(), data);
 }
+
+} // namespace modules::k7167

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+namespace modules::k7167 {
+
 using platform::xml::Document;
 using platform::xml::Element;
 using platform::xml::Error;
@@ -180,3 +182,5 @@ std::optional<std::int16_t> ReadChanInfoXmlReader::preamblePeriodQ() const {
 std::optional<std::vector<std::uint32_t>> ReadChanInfoXmlReader::firstSyncMarkQ() const {
     return inForce(firstSyncMarks_);
 }
+
+} // namespace modules::k7167

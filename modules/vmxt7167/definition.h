@@ -12,6 +12,8 @@
 #include <string>
 #include <vector>
 
+namespace modules::k7167 {
+
 /// A field of a register of the IC.
 struct RegisterField {
     std::int32_t address;
@@ -97,3 +99,5 @@ private:
     std::vector<std::int32_t> readBackAddresses_;
     std::map<std::int32_t, std::int32_t> registerValues_; // of those addresses, 0 until they were read
 };
+
+} // namespace modules::k7167

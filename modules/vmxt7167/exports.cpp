@@ -3,12 +3,16 @@
 #include "vmxt7167.h"
 
 #include "modules/common/object_registry.h"
-#include "modules/common/win32_reg.h"
-#include "modules/vmxt7167/cvmxt7167.h"
+#include "modules/vmxt7167/module.h"
+#include "platform/settings.h"
 #include "platform/text.h"
 
 #include <functional>
 #include <initializer_list>
+
+using namespace modules;
+
+using namespace modules::k7167;
 
 namespace {
 
@@ -16,14 +20,14 @@ constexpr std::size_t kSelfTestLines = 32;
 
 auto& sessions = *new ObjectRegistry<CVmxt7167>(0xBFFC0D30, 0xBFFC0D31);
 
-int32_t set(uint32_t session, const k7167::Setting& setting, double value) {
+int32_t set(uint32_t session, const Setting& setting, double value) {
     return sessions.call(session, &CVmxt7167::set, std::cref(setting), value);
 }
 template <typename Integer>
-int32_t query(uint32_t session, const k7167::Setting& setting, Integer* value) {
+int32_t query(uint32_t session, const Setting& setting, Integer* value) {
     return sessions.ask(session, value, &CVmxt7167::query, std::cref(setting));
 }
-int32_t query(uint32_t session, const k7167::Setting& setting, double* value) {
+int32_t query(uint32_t session, const Setting& setting, double* value) {
     return sessions.ask(session, value, &CVmxt7167::kept, std::cref(setting));
 }
 
@@ -159,7 +163,7 @@ int32_t vmxt7167_writeRom(uint32_t session, int32_t address, int32_t count, cons
 int32_t vmxt7167_readRom(uint32_t session, int32_t address, int32_t count, int32_t* data) {
     return sessions.call(session, &CVmxt7167::readRom, address, count, data);
 }
-int32_t vmxt7167_romSize_Q(uint32_t session, int32_t* words) { return query(session, k7167::romSize, words); }
+int32_t vmxt7167_romSize_Q(uint32_t session, int32_t* words) { return query(session, romSize, words); }
 int32_t vmxt7167_writeIo(uint32_t session, int32_t address, int32_t value) {
     return sessions.call(session, &CVmxt7167::writeIo, address, value);
 }
@@ -314,18 +318,14 @@ int32_t vmxt7167_seqDel(uint32_t session, uint32_t sequence) {
     return sessions.call(session, &CVmxt7167::seqDel, sequence);
 }
 
-int32_t vmxt7167_sectCoun(uint32_t session, int32_t sectors) { return set(session, k7167::sectCoun, sectors); }
-int32_t vmxt7167_sectCoun_Q(uint32_t session, int32_t* sectors) { return query(session, k7167::sectCoun, sectors); }
-int32_t vmxt7167_sectPrePattLeng(uint32_t session, int32_t length) {
-    return set(session, k7167::sectPrePattLeng, length);
-}
+int32_t vmxt7167_sectCoun(uint32_t session, int32_t sectors) { return set(session, sectCoun, sectors); }
+int32_t vmxt7167_sectCoun_Q(uint32_t session, int32_t* sectors) { return query(session, sectCoun, sectors); }
+int32_t vmxt7167_sectPrePattLeng(uint32_t session, int32_t length) { return set(session, sectPrePattLeng, length); }
 int32_t vmxt7167_sectPrePattLeng_Q(uint32_t session, int32_t* length) {
-    return query(session, k7167::sectPrePattLeng, length);
+    return query(session, sectPrePattLeng, length);
 }
-int32_t vmxt7167_sectDataLeng(uint32_t session, int32_t length) { return set(session, k7167::sectDataLeng, length); }
-int32_t vmxt7167_sectDataLeng_Q(uint32_t session, int32_t* length) {
-    return query(session, k7167::sectDataLeng, length);
-}
+int32_t vmxt7167_sectDataLeng(uint32_t session, int32_t length) { return set(session, sectDataLeng, length); }
+int32_t vmxt7167_sectDataLeng_Q(uint32_t session, int32_t* length) { return query(session, sectDataLeng, length); }
 int32_t vmxt7167_sectByteCoun_Q(uint32_t session, int32_t* bytes) {
     return sessions.ask(session, bytes, &CVmxt7167::sectByteCounQ);
 }
@@ -342,12 +342,10 @@ int32_t vmxt7167_userSyncPatt(uint32_t session, int16_t position, int16_t bits, 
 int32_t vmxt7167_userSyncPatt_Q(uint32_t session, int16_t* position, int16_t* bits, uint32_t* pattern) {
     return sessions.call(session, &CVmxt7167::userSyncPattQ, position, bits, pattern);
 }
-int32_t vmxt7167_userSyncStat(uint32_t session, uint16_t state) { return set(session, k7167::userSyncStat, state); }
-int32_t vmxt7167_userSyncStat_Q(uint32_t session, uint16_t* state) {
-    return query(session, k7167::userSyncStat, state);
-}
+int32_t vmxt7167_userSyncStat(uint32_t session, uint16_t state) { return set(session, userSyncStat, state); }
+int32_t vmxt7167_userSyncStat_Q(uint32_t session, uint16_t* state) { return query(session, userSyncStat, state); }
 int32_t vmxt7167_byteLeng(uint32_t session, int16_t bits) { return sessions.call(session, &CVmxt7167::byteLeng, bits); }
-int32_t vmxt7167_byteLeng_Q(uint32_t session, int16_t* bits) { return query(session, k7167::byteLeng, bits); }
+int32_t vmxt7167_byteLeng_Q(uint32_t session, int16_t* bits) { return query(session, byteLeng, bits); }
 int32_t vmxt7167_prePatt(uint32_t session, uint32_t pattern) {
     return sessions.call(session, &CVmxt7167::prePatt, pattern);
 }
@@ -368,94 +366,74 @@ int32_t vmxt7167_syncPatt_Q(uint32_t session, int16_t* count, uint32_t* bytes) {
 }
 int32_t vmxt7167_updateState(uint32_t session) { return sessions.call(session, &CVmxt7167::updateState); }
 
-int32_t vmxt7167_trigSour(uint32_t session, int16_t source) { return set(session, k7167::trigSour, source); }
-int32_t vmxt7167_trigSour_Q(uint32_t session, int16_t* source) { return query(session, k7167::trigSour, source); }
-int32_t vmxt7167_armSour(uint32_t session, int16_t source) { return set(session, k7167::armSour, source); }
-int32_t vmxt7167_armSour_Q(uint32_t session, int16_t* source) { return query(session, k7167::armSour, source); }
-int32_t vmxt7167_sectTrigSour(uint32_t session, int16_t source) { return set(session, k7167::sectTrigSour, source); }
-int32_t vmxt7167_sectTrigSour_Q(uint32_t session, int16_t* source) {
-    return query(session, k7167::sectTrigSour, source);
-}
+int32_t vmxt7167_trigSour(uint32_t session, int16_t source) { return set(session, trigSour, source); }
+int32_t vmxt7167_trigSour_Q(uint32_t session, int16_t* source) { return query(session, trigSour, source); }
+int32_t vmxt7167_armSour(uint32_t session, int16_t source) { return set(session, armSour, source); }
+int32_t vmxt7167_armSour_Q(uint32_t session, int16_t* source) { return query(session, armSour, source); }
+int32_t vmxt7167_sectTrigSour(uint32_t session, int16_t source) { return set(session, sectTrigSour, source); }
+int32_t vmxt7167_sectTrigSour_Q(uint32_t session, int16_t* source) { return query(session, sectTrigSour, source); }
 int32_t vmxt7167_sectTrigEnableDelay(uint32_t session, double seconds) {
-    return set(session, k7167::sectTrigEnableDelay, seconds);
+    return set(session, sectTrigEnableDelay, seconds);
 }
 int32_t vmxt7167_sectTrigEnableDelay_Q(uint32_t session, double* seconds) {
-    return query(session, k7167::sectTrigEnableDelay, seconds);
+    return query(session, sectTrigEnableDelay, seconds);
 }
-int32_t vmxt7167_writGateDest(uint32_t session, int16_t destination) {
-    return set(session, k7167::writGateDest, destination);
-}
+int32_t vmxt7167_writGateDest(uint32_t session, int16_t destination) { return set(session, writGateDest, destination); }
 int32_t vmxt7167_writGateDest_Q(uint32_t session, int16_t* destination) {
-    return query(session, k7167::writGateDest, destination);
+    return query(session, writGateDest, destination);
 }
-int32_t vmxt7167_gatePer(uint32_t session, double seconds) { return set(session, k7167::gatePer, seconds); }
-int32_t vmxt7167_gatePer_Q(uint32_t session, double* seconds) { return query(session, k7167::gatePer, seconds); }
-int32_t vmxt7167_writGateDel(uint32_t session, double seconds) { return set(session, k7167::writGateDel, seconds); }
-int32_t vmxt7167_writGateDel_Q(uint32_t session, double* seconds) {
-    return query(session, k7167::writGateDel, seconds);
-}
-int32_t vmxt7167_writGateAper(uint32_t session, double seconds) { return set(session, k7167::writGateAper, seconds); }
-int32_t vmxt7167_writGateAper_Q(uint32_t session, double* seconds) {
-    return query(session, k7167::writGateAper, seconds);
-}
-int32_t vmxt7167_readGateDel(uint32_t session, double seconds) { return set(session, k7167::readGateDel, seconds); }
-int32_t vmxt7167_readGateDel_Q(uint32_t session, double* seconds) {
-    return query(session, k7167::readGateDel, seconds);
-}
-int32_t vmxt7167_readGateAper(uint32_t session, double seconds) { return set(session, k7167::readGateAper, seconds); }
-int32_t vmxt7167_readGateAper_Q(uint32_t session, double* seconds) {
-    return query(session, k7167::readGateAper, seconds);
-}
-int32_t vmxt7167_syncWind(uint32_t session, double seconds) { return set(session, k7167::syncWind, seconds); }
-int32_t vmxt7167_syncWind_Q(uint32_t session, double* seconds) { return query(session, k7167::syncWind, seconds); }
-int32_t vmxt7167_syncWindMode(uint32_t session, int16_t mode) { return set(session, k7167::syncWindMode, mode); }
-int32_t vmxt7167_syncWindMode_Q(uint32_t session, int16_t* mode) { return query(session, k7167::syncWindMode, mode); }
-int32_t vmxt7167_outpGateSel(uint32_t session, int16_t mask) { return set(session, k7167::outpGateSel, mask); }
-int32_t vmxt7167_outpGateSel_Q(uint32_t session, int16_t* mask) { return query(session, k7167::outpGateSel, mask); }
-int32_t vmxt7167_outpGatePol(uint32_t session, int16_t polarity) { return set(session, k7167::outpGatePol, polarity); }
-int32_t vmxt7167_outpGatePol_Q(uint32_t session, int16_t* polarity) {
-    return query(session, k7167::outpGatePol, polarity);
-}
-int32_t vmxt7167_inpGatePol(uint32_t session, int16_t polarity) { return set(session, k7167::inpGatePol, polarity); }
-int32_t vmxt7167_inpGatePol_Q(uint32_t session, int16_t* polarity) {
-    return query(session, k7167::inpGatePol, polarity);
-}
+int32_t vmxt7167_gatePer(uint32_t session, double seconds) { return set(session, gatePer, seconds); }
+int32_t vmxt7167_gatePer_Q(uint32_t session, double* seconds) { return query(session, gatePer, seconds); }
+int32_t vmxt7167_writGateDel(uint32_t session, double seconds) { return set(session, writGateDel, seconds); }
+int32_t vmxt7167_writGateDel_Q(uint32_t session, double* seconds) { return query(session, writGateDel, seconds); }
+int32_t vmxt7167_writGateAper(uint32_t session, double seconds) { return set(session, writGateAper, seconds); }
+int32_t vmxt7167_writGateAper_Q(uint32_t session, double* seconds) { return query(session, writGateAper, seconds); }
+int32_t vmxt7167_readGateDel(uint32_t session, double seconds) { return set(session, readGateDel, seconds); }
+int32_t vmxt7167_readGateDel_Q(uint32_t session, double* seconds) { return query(session, readGateDel, seconds); }
+int32_t vmxt7167_readGateAper(uint32_t session, double seconds) { return set(session, readGateAper, seconds); }
+int32_t vmxt7167_readGateAper_Q(uint32_t session, double* seconds) { return query(session, readGateAper, seconds); }
+int32_t vmxt7167_syncWind(uint32_t session, double seconds) { return set(session, syncWind, seconds); }
+int32_t vmxt7167_syncWind_Q(uint32_t session, double* seconds) { return query(session, syncWind, seconds); }
+int32_t vmxt7167_syncWindMode(uint32_t session, int16_t mode) { return set(session, syncWindMode, mode); }
+int32_t vmxt7167_syncWindMode_Q(uint32_t session, int16_t* mode) { return query(session, syncWindMode, mode); }
+int32_t vmxt7167_outpGateSel(uint32_t session, int16_t mask) { return set(session, outpGateSel, mask); }
+int32_t vmxt7167_outpGateSel_Q(uint32_t session, int16_t* mask) { return query(session, outpGateSel, mask); }
+int32_t vmxt7167_outpGatePol(uint32_t session, int16_t polarity) { return set(session, outpGatePol, polarity); }
+int32_t vmxt7167_outpGatePol_Q(uint32_t session, int16_t* polarity) { return query(session, outpGatePol, polarity); }
+int32_t vmxt7167_inpGatePol(uint32_t session, int16_t polarity) { return set(session, inpGatePol, polarity); }
+int32_t vmxt7167_inpGatePol_Q(uint32_t session, int16_t* polarity) { return query(session, inpGatePol, polarity); }
 
 int32_t vmxt7167_burstThr(uint32_t session, int16_t length, int16_t flag) {
     return sessions.call(session, &CVmxt7167::burstThr, length, flag);
 }
 int32_t vmxt7167_burstThr_Q(uint32_t session, int16_t* length, int16_t* flag) {
     return sessions.call(session, [=](CVmxt7167& module) {
-        *length = static_cast<int16_t>(module.query(k7167::burstLengThr));
-        *flag = static_cast<int16_t>(module.query(k7167::burstFlagThr));
+        *length = static_cast<int16_t>(module.query(burstLengThr));
+        *flag = static_cast<int16_t>(module.query(burstFlagThr));
     });
 }
-int32_t vmxt7167_errThr(uint32_t session, double threshold) { return set(session, k7167::errThr, threshold); }
-int32_t vmxt7167_errThr_Q(uint32_t session, double* threshold) { return query(session, k7167::errThr, threshold); }
-int32_t vmxt7167_rawDataAccStat(uint32_t session, uint16_t state) { return set(session, k7167::rawDataAccStat, state); }
-int32_t vmxt7167_rawDataAccStat_Q(uint32_t session, uint16_t* state) {
-    return query(session, k7167::rawDataAccStat, state);
-}
-int32_t vmxt7167_readErrRep(uint32_t session, int32_t value) { return set(session, k7167::readErrRep, value); }
-int32_t vmxt7167_readErrRep_Q(uint32_t session, int32_t* value) { return query(session, k7167::readErrRep, value); }
+int32_t vmxt7167_errThr(uint32_t session, double threshold) { return set(session, errThr, threshold); }
+int32_t vmxt7167_errThr_Q(uint32_t session, double* threshold) { return query(session, errThr, threshold); }
+int32_t vmxt7167_rawDataAccStat(uint32_t session, uint16_t state) { return set(session, rawDataAccStat, state); }
+int32_t vmxt7167_rawDataAccStat_Q(uint32_t session, uint16_t* state) { return query(session, rawDataAccStat, state); }
+int32_t vmxt7167_readErrRep(uint32_t session, int32_t value) { return set(session, readErrRep, value); }
+int32_t vmxt7167_readErrRep_Q(uint32_t session, int32_t* value) { return query(session, readErrRep, value); }
 
 int32_t vmxt7167_fetch_Q(uint32_t session, int16_t* count, int32_t* statuses, int32_t* errorBytes, int32_t* sectors,
                          int32_t* notCounted) {
-    return sessions.call(session, &CVmxt7167::fetch, k7167::pointErrors, count, statuses, errorBytes, sectors,
-                         notCounted);
+    return sessions.call(session, &CVmxt7167::fetch, pointErrors, count, statuses, errorBytes, sectors, notCounted);
 }
 int32_t vmxt7167_fetchSect_Q(uint32_t session, int16_t* count, int32_t* statuses, int32_t* errorBytes, int32_t* reads,
                              int32_t* notCounted) {
-    return sessions.call(session, &CVmxt7167::fetch, k7167::sectorErrors, count, statuses, errorBytes, reads,
-                         notCounted);
+    return sessions.call(session, &CVmxt7167::fetch, sectorErrors, count, statuses, errorBytes, reads, notCounted);
 }
 int32_t vmxt7167_fetchBurst_Q(uint32_t session, int16_t* count, int32_t* statuses, int32_t* bursts, int32_t* sectors,
                               int32_t* notCounted) {
-    return sessions.call(session, &CVmxt7167::fetch, k7167::pointBursts, count, statuses, bursts, sectors, notCounted);
+    return sessions.call(session, &CVmxt7167::fetch, pointBursts, count, statuses, bursts, sectors, notCounted);
 }
 int32_t vmxt7167_fetchSectBurst_Q(uint32_t session, int16_t* count, int32_t* statuses, int32_t* bursts, int32_t* reads,
                                   int32_t* notCounted) {
-    return sessions.call(session, &CVmxt7167::fetch, k7167::sectorBursts, count, statuses, bursts, reads, notCounted);
+    return sessions.call(session, &CVmxt7167::fetch, sectorBursts, count, statuses, bursts, reads, notCounted);
 }
 int32_t vmxt7167_fetchChanQual_Q(uint32_t session, int16_t* count, double* quality, int32_t* sectors,
                                  int32_t* notCounted) {
@@ -466,13 +444,13 @@ int32_t vmxt7167_fetchRawChanQual_Q(uint32_t session, int16_t* count, double* qu
 }
 
 int32_t vmxt7167_fetchLast_Q(uint32_t session, int32_t* errorBytes, int32_t* notCounted, int32_t* counted) {
-    return sessions.call(session, &CVmxt7167::fetchLast, k7167::lastErrors, errorBytes, notCounted, counted);
+    return sessions.call(session, &CVmxt7167::fetchLast, lastErrors, errorBytes, notCounted, counted);
 }
 int32_t vmxt7167_fetchLastChanQual_Q(uint32_t session, double* quality, int32_t* notCounted, int32_t* counted) {
     return sessions.call(session, &CVmxt7167::fetchLastChanQualQ, quality, notCounted, counted);
 }
 int32_t vmxt7167_fetchLastBurst_Q(uint32_t session, int32_t* bursts, int32_t* notCounted, int32_t* counted) {
-    return sessions.call(session, &CVmxt7167::fetchLast, k7167::lastBursts, bursts, notCounted, counted);
+    return sessions.call(session, &CVmxt7167::fetchLast, lastBursts, bursts, notCounted, counted);
 }
 
 int32_t vmxt7167_fetchRawDataSize_Q(uint32_t session, int32_t* records) {

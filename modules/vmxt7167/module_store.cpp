@@ -1,5 +1,7 @@
 #include "modules/vmxt7167/module_store.h"
 
+namespace modules::k7167 {
+
 namespace {
 
 enum Command : std::uint32_t {
@@ -61,3 +63,5 @@ void ModuleStore::remove(std::int32_t dspHandle) {
 }
 
 void ModuleStore::removeAll() { check(CDspExecParam(dsp_).exec(kDeleteSequences)); }
+
+} // namespace modules::k7167

@@ -4,6 +4,8 @@
 #include "modules/common/dsp_core.h"
 #include "modules/common/seq_set.h"
 
+namespace modules::k7167 {
+
 class ModuleStore final : public CSegDsp, public CSeqDsp {
 public:
     explicit ModuleStore(CDspCore& dsp) : dsp_(dsp) {}
@@ -20,3 +22,5 @@ public:
 private:
     CDspCore& dsp_;
 };
+
+} // namespace modules::k7167

@@ -2,8 +2,10 @@
 // the module counts them. The definition in use decides them; without one they are set by hand.
 #include "modules/common/bits.h"
 #include "modules/common/dsp_mailbox.h"
-#include "modules/vmxt7167/cvmxt7167.h"
+#include "modules/vmxt7167/module.h"
 #include "modules/vmxt7167/statuses.h"
+
+namespace modules::k7167 {
 
 namespace {
 
@@ -23,7 +25,7 @@ std::vector<std::uint32_t> CVmxt7167::showPattern(Pattern pattern, std::int16_t 
     check(list.exec(172), text);
     return errors_.reporting(readText ? readText : text, [&] {
         bits = dsp_.dspPeek(kPattBitCoun);
-        if (bits > mostBits) throw DriverError(k7167::kDataCorrupt);
+        if (bits > mostBits) throw DriverError(kDataCorrupt);
         std::vector<std::uint32_t> words((bits + 31) / 32);
         dsp_.dspReadBlock(kXferBuf, words);
         return words;
@@ -96,7 +98,7 @@ void CVmxt7167::byteLeng(std::int16_t bits) {
     try {
         updateHeaderPatt(true);
     } catch (const DriverError& error) {
-        if (error.status == k7167::kUnsupported) {
+        if (error.status == kUnsupported) {
             // The definition has no patterns for this length.
             set(k7167::byteLeng, before);
             byteLengVal_ = before;
@@ -114,9 +116,9 @@ void CVmxt7167::updateHeaderPatt(bool force) {
         return;
     }
     auto preamble = readChanInfo_->preamblePatternQ();
-    if (!preamble) errorReport(k7167::kUnsupported, "preamble pattern setting.");
+    if (!preamble) errorReport(kUnsupported, "preamble pattern setting.");
     auto mark = readChanInfo_->firstSyncMarkQ();
-    if (!mark) errorReport(k7167::kUnsupported, "first sync mark pattern setting.");
+    if (!mark) errorReport(kUnsupported, "first sync mark pattern setting.");
     if (force || *preamble != prePattVal_) prePatt(*preamble);
     if (force || *mark != firstSyncPattVal_) firstSyncPatt(static_cast<std::int16_t>(mark->size()), mark->data());
 }
@@ -134,7 +136,7 @@ void CVmxt7167::updateState() {
         readChanInfo_->refreshFieldValues(values);
     }
     auto bits = readChanInfo_->byteLengthQ();
-    if (!bits) errorReport(k7167::kUnsupported, "byte length setting.");
+    if (!bits) errorReport(kUnsupported, "byte length setting.");
     if (*bits != byteLengVal_)
         byteLeng(*bits);
     else
@@ -142,8 +144,10 @@ void CVmxt7167::updateState() {
 }
 
 std::int16_t CVmxt7167::prePattRepPerQ() {
-    if (!readChanInfo_) errorReport(k7167::kNoDefinition, "in prePattRepPerQ()");
+    if (!readChanInfo_) errorReport(kNoDefinition, "in prePattRepPerQ()");
     auto period = readChanInfo_->preamblePeriodQ();
-    if (!period) errorReport(k7167::kUnsupported, "in prePattRepPerQ()");
+    if (!period) errorReport(kUnsupported, "in prePattRepPerQ()");
     return *period;
 }
+
+} // namespace modules::k7167

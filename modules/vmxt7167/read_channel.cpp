@@ -1,11 +1,13 @@
 // The read channel IC: its registers, and the definition file that tells the module how to work with it.
-#include "modules/common/win32_reg.h"
-#include "modules/vmxt7167/cvmxt7167.h"
+#include "modules/vmxt7167/module.h"
 #include "modules/vmxt7167/statuses.h"
 #include "platform/paths.h"
+#include "platform/settings.h"
 #include "platform/text.h"
 
 #include <algorithm>
+
+namespace modules::k7167 {
 
 namespace {
 
@@ -73,7 +75,7 @@ void CVmxt7167::readChanMultRegQ(std::int32_t count, const std::int32_t* address
 }
 
 std::string CVmxt7167::readChanIdnQ(std::int32_t* revision) {
-    if (!readChanInfo_) errorReport(k7167::kNoDefinition, "readChanIdnQ()");
+    if (!readChanInfo_) errorReport(kNoDefinition, "readChanIdnQ()");
     std::uint32_t whole = 0;
     for (const RegisterField& field : readChanInfo_->chipRevisionRegisters())
         whole = static_cast<std::uint32_t>(std::uint64_t{whole} << field.width()) |
@@ -84,9 +86,9 @@ std::string CVmxt7167::readChanIdnQ(std::int32_t* revision) {
 
 void CVmxt7167::updateFilePath() {
     try {
-        readChanFileDir_ = readRegText(kVersionKey, "ReadChanBdConfigDir");
+        readChanFileDir_ = platform::readRegText(platform::kVersionKey, "ReadChanBdConfigDir");
         if (readChanFileDir_.size() <= kLongestDirectory) return;
-    } catch (const CErr&) {
+    } catch (const platform::CErr&) {
     }
     readChanFileDir_ = kDefaultDirectory;
 }
@@ -111,7 +113,7 @@ void CVmxt7167::loadReadChanInfoFile() {
     try {
         readChanInfo_.emplace(definitionFile());
     } catch (...) {
-        errorReport(k7167::kFileLoadFailed, "in loadReadChanInfoFile()");
+        errorReport(kFileLoadFailed, "in loadReadChanInfoFile()");
     }
 }
 
@@ -167,3 +169,5 @@ void CVmxt7167::freeReadChanRegs() {
     for (std::size_t operation = 0; operation < ReadChanInfoXmlReader::kOperations; ++operation)
         exec(611, "in freeOperRegs()", operation);
 }
+
+} // namespace modules::k7167

@@ -1,10 +1,12 @@
 // What the module has counted, and the data behind it. All of it is fetched with one command and an operation number;
 // the numbers come as results of the command or stand in the processor's memory, where they are read in blocks.
 #include "modules/common/dsp_mailbox.h"
-#include "modules/vmxt7167/cvmxt7167.h"
+#include "modules/vmxt7167/module.h"
 #include "modules/vmxt7167/statuses.h"
 
 #include <algorithm>
+
+namespace modules::k7167 {
 
 using platform::Status;
 
@@ -32,7 +34,7 @@ CVmxt7167::Fetched CVmxt7167::fetchCount(std::uint32_t operation, const char* te
     CDspExecParam list(dsp_);
     Status status = list.pushParam(operation).exec(kFetch);
     auto count = list.popReturnValue<std::uint32_t>();
-    if (count > kAreaWords) errorReport(k7167::kDataCorrupt, text);
+    if (count > kAreaWords) errorReport(kDataCorrupt, text);
     return {status, count};
 }
 
@@ -45,7 +47,7 @@ std::vector<Number> CVmxt7167::readArea(std::uint32_t address, std::size_t count
     return numbers;
 }
 
-void CVmxt7167::fetch(const k7167::CountFetch& what, std::int16_t* count, std::int32_t* statuses, std::int32_t* errors,
+void CVmxt7167::fetch(const CountFetch& what, std::int16_t* count, std::int32_t* statuses, std::int32_t* errors,
                       std::int32_t* sectors, std::int32_t* notCounted) {
     const auto [status, found] = fetchCount(what.operation, what.text);
     const auto errorArea = readArea<std::int32_t>(what.errors, found);
@@ -54,7 +56,7 @@ void CVmxt7167::fetch(const k7167::CountFetch& what, std::int16_t* count, std::i
     const auto statusArea = readArea<std::uint32_t>(what.status, found);
     *count = static_cast<std::int16_t>(found);
     for (std::size_t i = 0; i < found; ++i) {
-        statuses[i] = statusArea[i] & what.overflow ? k7167::kOverflow : 0;
+        statuses[i] = statusArea[i] & what.overflow ? kOverflow : 0;
         errors[i] = errorArea[i];
         sectors[i] = static_cast<std::int32_t>(countedArea[i] + notCountedArea[i]);
         notCounted[i] = static_cast<std::int32_t>(notCountedArea[i]);
@@ -65,7 +67,7 @@ void CVmxt7167::fetch(const k7167::CountFetch& what, std::int16_t* count, std::i
 /// The core fetches the quality after every measurement, also of a read channel that has none: then the module refuses,
 /// and that is no failure.
 void CVmxt7167::checkQuality(Status status, const char* text) {
-    for (Status failure : {k7167::kDataCorrupt, k7167::kDataIncorrect, k7167::kTimeOut, k7167::kHardware})
+    for (Status failure : {kDataCorrupt, kDataIncorrect, kTimeOut, kHardware})
         if (status == failure) errorReport(status, text);
 }
 
@@ -73,7 +75,7 @@ void CVmxt7167::fetchChanQualQ(std::int16_t* count, double* quality, std::int32_
     constexpr char text[] = "in fetchChanQualQ()";
     const auto [status, found] = fetchCount(1, text);
     *count = static_cast<std::int16_t>(found);
-    const double bytes = query(k7167::sectDataLeng);
+    const double bytes = query(sectDataLeng);
     errors_.reporting(text, [&, found = found] {
         const auto sums = readArea<float>(kChanQualArea, found);
         const auto notCountedArea = readArea<std::uint32_t>(kMeasAreaB, found);
@@ -91,7 +93,7 @@ void CVmxt7167::fetchRawChanQualQ(std::int16_t* count, double* quality) {
     constexpr char text[] = "in fetchRawChanQualQ()";
     const auto [status, found] = fetchCount(4, text);
     *count = static_cast<std::int16_t>(found);
-    const double bytes = query(k7167::sectDataLeng);
+    const double bytes = query(sectDataLeng);
     errors_.reporting(text, [&, found = found] {
         const auto sums = readArea<std::int32_t>(kRawChanQualArea, found);
         for (std::size_t i = 0; i < found; ++i)
@@ -100,7 +102,7 @@ void CVmxt7167::fetchRawChanQualQ(std::int16_t* count, double* quality) {
     checkQuality(status, text);
 }
 
-void CVmxt7167::fetchLast(const k7167::LastFetch& what, std::int32_t* errors, std::int32_t* notCounted,
+void CVmxt7167::fetchLast(const LastFetch& what, std::int32_t* errors, std::int32_t* notCounted,
                           std::int32_t* counted) {
     trigger_.wai();
     CDspExecParam list = exec(kFetch, what.text, what.operation);
@@ -114,7 +116,7 @@ void CVmxt7167::fetchLastChanQualQ(double* quality, std::int32_t* notCounted, st
     const auto sum = list.popReturnValue<double>();
     *notCounted = list.popReturnValue<std::int32_t>();
     *counted = list.popReturnValue<std::int32_t>();
-    *quality = sum / query(k7167::sectDataLeng);
+    *quality = sum / query(sectDataLeng);
 }
 
 std::int32_t CVmxt7167::fetchRawDataSizeQ() {
@@ -137,7 +139,7 @@ void CVmxt7167::fetchChunks(const char* text, const char* readText, std::size_t 
         const std::size_t count = dsp_.dspPeek(kChunkCoun);
         if (count == 0) return;
         if (count > std::min<std::size_t>(announced - done, dsp_mailbox::kParameterWords / Words))
-            errorReport(k7167::kDataCorrupt, text);
+            errorReport(kDataCorrupt, text);
         const auto words = errors_.reporting(readText, [&] { return readArea<std::int32_t>(kXferBuf, count * Words); });
         for (std::size_t i = 0; i < count; ++i)
             take(done++, &words[i * Words]);
@@ -174,7 +176,7 @@ void CVmxt7167::fetchSectRawDataQ(std::int32_t sector, std::int32_t* positions, 
 
 /// What a data segment writes to a sector, or what the last read expected there (segment -1). Gives the bytes.
 std::size_t CVmxt7167::sectRefDataQ(std::int32_t segment, std::int32_t sector, std::int32_t* data) {
-    const std::size_t bytes = static_cast<std::size_t>(std::max(0, query(k7167::sectDataLeng)));
+    const std::size_t bytes = static_cast<std::size_t>(std::max(0, query(sectDataLeng)));
     dsp_.dspPoke(kFetchSectNo, toDspWord(sector));
     dsp_.dspPoke(kRefReadPos, 0);
     auto take = [&](std::size_t i, const std::int32_t* byte) { data[i] = *byte; };
@@ -184,9 +186,8 @@ std::size_t CVmxt7167::sectRefDataQ(std::int32_t segment, std::int32_t sector, s
 
 void CVmxt7167::sectUserDataQ(std::int16_t segment, std::int32_t sector, std::int32_t* data) {
     if (segTypeQ(segment) == 0)
-        errorReport(k7167::kIllegalSegment,
-                    "seg(" + std::to_string(segment) + ") is illegal data segment in sectUserDataQ()");
-    require(0 <= sector && sector < query(k7167::sectCoun));
+        errorReport(kIllegalSegment, "seg(" + std::to_string(segment) + ") is illegal data segment in sectUserDataQ()");
+    require(0 <= sector && sector < query(sectCoun));
     sectRefDataQ(segment, sector, data);
 }
 
@@ -200,8 +201,8 @@ void CVmxt7167::fetchSectReadDataQ(std::int32_t sector, std::int32_t* data) {
     const Status status = list.pushParam(14, sector).exec(kFetch);
     const auto errors = list.popReturnValue<std::int32_t>();
     const bool isCorrupt = list.popReturnValue<std::int32_t>() != 0;
-    if (status != k7167::kOverflow) check(status, "in fetchLastSectQ()");
-    if (isCorrupt) errorReport(k7167::kDataCorrupt, text);
+    if (status != kOverflow) check(status, "in fetchLastSectQ()");
+    if (isCorrupt) errorReport(kDataCorrupt, text);
     if (errors == 0 && status == 0) return; // after an overflow there may be errors without a count
 
     const std::size_t announced = static_cast<std::size_t>(std::max(0, fetchSectRawDataSizeQ(sector)));
@@ -209,9 +210,11 @@ void CVmxt7167::fetchSectReadDataQ(std::int32_t sector, std::int32_t* data) {
     dsp_.dspPoke(kRawReadPos, dsp_.dspPeek(kRawSectStart));
     auto take = [&](std::size_t, const std::int32_t* record) {
         const auto position = static_cast<std::uint32_t>(record[0]);
-        if (position >= bytes) errorReport(k7167::kDataCorrupt, text);
+        if (position >= bytes) errorReport(kDataCorrupt, text);
         data[position] = record[1];
     };
     fetchChunks<3>(text, text, announced, take, 9);
-    if (dsp_.dspPeek(kRawDataStat) == kRawOverflow) errorReport(k7167::kOverflow, text);
+    if (dsp_.dspPeek(kRawDataStat) == kRawOverflow) errorReport(kOverflow, text);
 }
+
+} // namespace modules::k7167

@@ -1,8 +1,10 @@
 // Register segments, sequences, and the starts of a measurement.
-#include "modules/vmxt7167/cvmxt7167.h"
+#include "modules/vmxt7167/module.h"
 #include "modules/vmxt7167/statuses.h"
 
 #include <algorithm>
+
+namespace modules::k7167 {
 
 using platform::Status;
 
@@ -98,3 +100,5 @@ void CVmxt7167::operate(Operation operation, Repeat repeat, std::int16_t segment
         return 0;
     });
 }
+
+} // namespace modules::k7167

@@ -6,7 +6,7 @@
 #include <limits>
 #include <string_view>
 
-namespace k7167 {
+namespace modules::k7167 {
 
 struct Setting {
     std::uint16_t command;
@@ -79,4 +79,4 @@ inline constexpr const Setting* kCountingAtReset[] = {&burstLengThr, &burstFlagT
                                                       &rawDataAccStat};
 inline constexpr const Setting* kTriggersAtReset[] = {&trigSour, &armSour};
 
-} // namespace k7167
+} // namespace modules::k7167

@@ -3,7 +3,7 @@
 
 #include "modules/common/code_table.h"
 
-namespace k7167 {
+namespace modules::k7167 {
 
 using platform::status;
 
@@ -50,4 +50,4 @@ inline constexpr StatusText kErrorTable[] = {
     {0xBFFC0D4F, "vmxt7167_INSTR_ERROR_FILE_LOAD_FAILED"},
 };
 
-} // namespace k7167
+} // namespace modules::k7167

@@ -4,7 +4,7 @@
 
 #include "platform/handle_table.h"
 #include "spinstand/cassette/plugin.h"
-#include "spinstand/status.h"
+#include "spinstand/statuses.h"
 
 #include <new>
 

@@ -1,11 +1,11 @@
 #include "spinstand/cassette/definition.h"
 
-#include "modules/common/win32_reg.h"
 #include "platform/paths.h"
+#include "platform/settings.h"
 #include "platform/text.h"
 #include "platform/xml.h"
 #include "spinstand/cassette/plugin.h"
-#include "spinstand/status.h"
+#include "spinstand/statuses.h"
 
 #include <algorithm>
 #include <charconv>
@@ -37,8 +37,8 @@ constexpr std::size_t kLongestPath = 259;
 
 std::string setting(const char* name) {
     try {
-        return readRegText(kVersionKey, name);
-    } catch (const CErr&) {
+        return platform::readRegText(platform::kVersionKey, name);
+    } catch (const platform::CErr&) {
         return {};
     }
 }

@@ -6,7 +6,7 @@
 #include "platform/library.h"
 #include "spinstand/cassette/geometry.h"
 #include "spinstand/cassette/plugin.h"
-#include "spinstand/status.h"
+#include "spinstand/statuses.h"
 #include "tkr7840.h"
 
 namespace cassette {

@@ -9,7 +9,7 @@
 // time-outs in milliseconds, settling times in seconds. Answers that are yes or no are 1 and 0.
 #pragma once
 
-#include "spinstand/status.h"
+#include "spinstand/statuses.h"
 
 #include <cstdint>
 

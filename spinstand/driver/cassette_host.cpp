@@ -1,17 +1,15 @@
 #include "spinstand/driver/cassette_host.h"
 
-#include "modules/common/win32_reg.h"
 #include "platform/paths.h"
+#include "platform/settings.h"
 #include "spinstand/driver/check.h"
 
 #include <algorithm>
 
+namespace spinstand::driver {
+
 using platform::Library;
 using platform::Status;
-using spinstand::Failure;
-using spinstand::Point;
-using spinstand::require;
-using spinstand::requireWithin;
 
 namespace {
 
@@ -20,8 +18,8 @@ constexpr std::int16_t kMostFormPoints = 256;
 /// Where plug-ins for single cassettes are installed; empty when no directory is set.
 std::string pluginDirectory() {
     try {
-        return readRegText(kVersionKey, "CassPluginsDir");
-    } catch (const CErr&) {
+        return platform::readRegText(platform::kVersionKey, "CassPluginsDir");
+    } catch (const platform::CErr&) {
         return {};
     }
 }
@@ -29,7 +27,7 @@ std::string pluginDirectory() {
 } // namespace
 
 const CassettePlugin& CassetteHost::plugin() const {
-    require(plugin_.has_value(), spinstand::kCassetteUndefined);
+    require(plugin_.has_value(), kCassetteUndefined);
     return *plugin_;
 }
 
@@ -60,7 +58,7 @@ Status CassetteHost::loadCassettePlugin(const char* cassette, const std::filesys
         plugin_.emplace(Library::loadFrom(directory, file), driverSession, cassette);
         return 0;
     } catch (const platform::LibraryError&) { // also for a name that leads out of the directory
-        return spinstand::kCassetteNotSupported;
+        return kCassetteNotSupported;
     } catch (const Failure& failure) {
         return failure.status;
     }
@@ -113,3 +111,5 @@ void CassetteHost::hgaCassetteOffset_Q(double* x, double* y) const {
     *x = settings_.offset.x;
     *y = settings_.offset.y;
 }
+
+} // namespace spinstand::driver

@@ -10,6 +10,8 @@
 #include <string>
 #include <vector>
 
+namespace spinstand::driver {
+
 class CassetteHost {
 public:
     /// The session that a plug-in calls back.
@@ -41,8 +43,8 @@ private:
     /// The outline and offset describe a cassette that no definition file knows.
     struct Settings {
         double inhibitMargin = 0.001;
-        spinstand::Point offset{1, 1};
-        std::vector<spinstand::Point> form{{1, 1}, {1, 0}};
+        Point offset{1, 1};
+        std::vector<Point> form{{1, 1}, {1, 0}};
     };
 
     platform::Status loadCassettePlugin(const char* cassette, const std::filesystem::path& directory,
@@ -50,6 +52,8 @@ private:
 
     std::optional<CassettePlugin> plugin_;
     Settings settings_;
-    spinstand::Point shroudForm_{0.06833, 0.00635};
+    Point shroudForm_{0.06833, 0.00635};
     std::int16_t checkShroudForm_ = 1;
 };
+
+} // namespace spinstand::driver

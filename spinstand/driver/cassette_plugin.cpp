@@ -1,12 +1,12 @@
 #include "spinstand/driver/cassette_plugin.h"
 
-#include "spinstand/status.h"
+#include "spinstand/statuses.h"
 
 #include <utility>
 
+namespace spinstand::driver {
+
 using platform::Status;
-using spinstand::Failure;
-using spinstand::Point;
 
 namespace {
 
@@ -16,13 +16,10 @@ struct StatusPair {
 };
 
 constexpr StatusPair kCassetteStatuses[] = {
-    {cassette::kInvalidHandle, spinstand::kInvalidId},
-    {cassette::kNoMemory, spinstand::kOutOfMemory},
-    {cassette::kNotServed, spinstand::kCassetteNotSupported},
-    {cassette::kLibraryMissing, spinstand::kCassetteLibrary},
-    {cassette::kInhibitArea, spinstand::kHeadInhibitArea},
-    {cassette::kNotSelected, spinstand::kCassetteUndefined},
-    {cassette::kInvalidParameter, spinstand::kInvalidParameter},
+    {cassette::kInvalidHandle, kInvalidId},           {cassette::kNoMemory, kOutOfMemory},
+    {cassette::kNotServed, kCassetteNotSupported},    {cassette::kLibraryMissing, kCassetteLibrary},
+    {cassette::kInhibitArea, kHeadInhibitArea},       {cassette::kNotSelected, kCassetteUndefined},
+    {cassette::kInvalidParameter, kInvalidParameter},
 };
 
 void check(Status pluginStatus) {
@@ -40,7 +37,7 @@ Status mapCassetteStatus(Status status) {
 template <typename Function>
 Function CassettePlugin::bind(const char* name) const {
     auto function = library_->function<Function>(name);
-    if (!function) throw Failure{spinstand::kCassetteNotSupported};
+    if (!function) throw Failure{kCassetteNotSupported};
     return function;
 }
 
@@ -69,3 +66,5 @@ Point CassettePlugin::offset_Q() const {
 }
 
 void CassettePlugin::hgaCassette_Q(char* name) const { check(hgaCassette_Q_(handle_, name)); }
+
+} // namespace spinstand::driver

@@ -9,6 +9,8 @@
 #include <memory>
 #include <string>
 
+namespace spinstand::driver {
+
 class CassettePlugin {
 public:
     /// Binds the library's functions and opens a session for the named cassette.
@@ -20,8 +22,8 @@ public:
     /// The status of closing the session; the destructor does the same and drops it.
     platform::Status close();
 
-    void moveHead(spinstand::Point from, spinstand::Point to, bool mirrored) const;
-    spinstand::Point offset_Q() const;
+    void moveHead(Point from, Point to, bool mirrored) const;
+    Point offset_Q() const;
     void hgaCassette_Q(char* name) const;
 
 private:
@@ -40,3 +42,5 @@ private:
 
 /// The driver's status for one of a plug-in.
 platform::Status mapCassetteStatus(platform::Status status);
+
+} // namespace spinstand::driver

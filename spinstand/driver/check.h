@@ -1,9 +1,9 @@
 // Argument checks of the spinstand driver. Each lets only what it names pass, so a value that is not a number fails.
 #pragma once
 
-#include "spinstand/status.h"
+#include "spinstand/statuses.h"
 
-namespace spinstand {
+namespace spinstand::driver {
 
 inline void require(bool condition, Status otherwise = kInvalidParameter) {
     if (!condition) throw Failure{otherwise};
@@ -12,4 +12,4 @@ inline void require(bool condition, Status otherwise = kInvalidParameter) {
 /// Both limits are allowed.
 inline void requireWithin(double lowest, double value, double highest) { require(lowest <= value && value <= highest); }
 
-} // namespace spinstand
+} // namespace spinstand::driver

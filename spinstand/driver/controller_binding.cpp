@@ -5,7 +5,7 @@
 #include <mutex>
 #include <set>
 
-using spinstand::Failure;
+namespace spinstand::driver {
 
 namespace {
 
@@ -30,7 +30,7 @@ std::shared_ptr<platform::Library> loadIfInstalled(const char* name) {
 
 SerialLineHold::SerialLineHold(const std::string& resource) : line_(platform::visa::ResourceName::canonical(resource)) {
     std::lock_guard lock(linesMutex);
-    if (!heldLines.insert(line_).second) throw Failure{spinstand::kResourceNotFound};
+    if (!heldLines.insert(line_).second) throw Failure{kResourceNotFound};
 }
 
 SerialLineHold::~SerialLineHold() {
@@ -41,19 +41,21 @@ SerialLineHold::~SerialLineHold() {
 ControllerBinding::ControllerBinding(const std::string& resource, bool reset) : line_(resource) {
     for (const char* name : kControllerLibraries)
         if (auto library = loadIfInstalled(name); library && accepts(std::move(library), resource, reset)) return;
-    throw Failure{spinstand::kLibraryMismatch};
+    throw Failure{kLibraryMismatch};
 }
 
 /// False when the library does not serve the connected spinstand; any other trouble ends the search.
 bool ControllerBinding::accepts(std::shared_ptr<platform::Library> library, const std::string& resource, bool reset) {
     auto getClassPtr = library->function<decltype(&CControl_getClassPtr)>("CControl_getClassPtr");
-    if (!getClassPtr) throw Failure{spinstand::kMissingHard};
+    if (!getClassPtr) throw Failure{kMissingHard};
     CControl* control = nullptr;
-    const spinstand::Status status = getClassPtr(resource.c_str(), reset, &control);
-    if (status == spinstand::kLibraryMismatch) return false;
+    const Status status = getClassPtr(resource.c_str(), reset, &control);
+    if (status == kLibraryMismatch) return false;
     if (status != 0) throw Failure{status};
-    if (!control) throw Failure{spinstand::kOutOfMemory};
+    if (!control) throw Failure{kOutOfMemory};
     library_ = std::move(library);
     control_.reset(control);
     return true;
 }
+
+} // namespace spinstand::driver

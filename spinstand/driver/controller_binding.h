@@ -8,6 +8,8 @@
 #include <memory>
 #include <string>
 
+namespace spinstand::driver {
+
 /// One serial line of this process, held by one session at a time. Opening a session resets the controller on the
 /// line, so a second one must not even look at it.
 class SerialLineHold {
@@ -36,3 +38,5 @@ private:
     std::shared_ptr<platform::Library> library_;
     std::unique_ptr<CControl> control_;
 };
+
+} // namespace spinstand::driver

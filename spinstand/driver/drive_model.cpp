@@ -9,9 +9,7 @@
 #include <type_traits>
 #include <utility>
 
-using spinstand::Failure;
-using spinstand::require;
-using spinstand::requireWithin;
+namespace spinstand::driver {
 
 namespace {
 
@@ -255,3 +253,5 @@ double DriveModel::pivotToCenterFromReferences() const {
     require(R != 0 && square > 0);
     return std::sqrt(square);
 }
+
+} // namespace spinstand::driver

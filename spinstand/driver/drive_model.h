@@ -7,6 +7,8 @@
 
 #include <cstdint>
 
+namespace spinstand::driver {
+
 inline constexpr double kRadiansPerDegree = 0.017453292519943295;
 inline constexpr double kDegreesPerRadian = 57.29577951308232;
 
@@ -114,3 +116,5 @@ private:
     bool geometrySet_ = false;
     bool dataAreaSet_ = false;
 };
+
+} // namespace spinstand::driver

@@ -1,6 +1,6 @@
 #include "spinstand/driver/driver.h"
 
-#include "modules/common/win32_reg.h"
+#include "platform/settings.h"
 #include "platform/text.h"
 #include "spinstand/driver/check.h"
 
@@ -8,9 +8,7 @@
 #include <string_view>
 #include <utility>
 
-using spinstand::Failure;
-using spinstand::require;
-using spinstand::requireWithin;
+namespace spinstand::driver {
 
 namespace {
 
@@ -35,28 +33,28 @@ std::string recordedText(std::string_view function) {
     return std::string(function) + "()";
 }
 
-spinstand::Status statusOf(const std::function<void()>& operation) {
+Status statusOf(const std::function<void()>& operation) {
     try {
         operation();
         return 0;
     } catch (const Failure& failure) {
         return failure.status;
     } catch (const std::bad_alloc&) {
-        return spinstand::kOutOfMemory;
+        return kOutOfMemory;
     } catch (...) {
-        return spinstand::kInvalidAnswer;
+        return kInvalidAnswer;
     }
 }
 
 } // namespace
 
-spinstand::Status CSsDriver::run(const char* function, const std::function<void()>& operation) {
+Status CSsDriver::run(const char* function, const std::function<void()>& operation) {
     const std::uint32_t handle = cassette.driverSession;
     std::vector<DueCallback> due;
     Status status = 0;
     {
         std::lock_guard lock(inUse_);
-        if (!controller_) return spinstand::kInvalidId; // closed while this call waited
+        if (!controller_) return kInvalidId; // closed while this call waited
         ++depth_;
         status = statusOf(operation);
         if (status != 0) reportSsError(status, function);
@@ -69,7 +67,7 @@ spinstand::Status CSsDriver::run(const char* function, const std::function<void(
 
 void CSsDriver::reportSsError(Status status, const char* function) {
     errorQueue_.push(status, recordedText(function));
-    if (callbackEnabled_ && errorCallback_ && status != spinstand::kHandlerInstalled)
+    if (callbackEnabled_ && errorCallback_ && status != kHandlerInstalled)
         dueCallbacks_.push_back({errorCallback_, status, errorUserData_});
 }
 
@@ -106,7 +104,7 @@ void CSsDriver::reset(bool homing) {
 void CSsDriver::error_query(std::int32_t* status, char* message) {
     const CSsErrorQueue::Entry entry = errorQueue_.pop();
     *status = entry.status;
-    platform::copyText(message, kTextSize, spinstand::statusText(entry.status) + (";" + entry.text));
+    platform::copyText(message, kTextSize, statusText(entry.status) + (";" + entry.text));
 }
 
 void CSsDriver::set_error_callback(tkr7840_ErrorCallback callback, void* userData) {
@@ -125,7 +123,7 @@ void CSsDriver::revision_query(char* driverRevision, char* firmwareRevision) {
 
 void CSsDriver::idn_Q(char* libraryRevision, char* driverRevision, char* firmwareRevision, char* extraText) {
     control().idn_Q(libraryRevision, firmwareRevision, extraText);
-    platform::copyText(driverRevision, kTextSize, kDriverRevision);
+    platform::copyText(driverRevision, kTextSize, platform::kDriverRevision);
 }
 
 void CSsDriver::RPM(double rpm) {
@@ -165,3 +163,5 @@ void CSsDriver::hcm_diskParam_Q(double* diskDiameter, double* hubDiameter) {
     double unused[4];
     control().diskSize_Q(diskDiameter, hubDiameter, &unused[0], &unused[1], &unused[2], &unused[3]);
 }
+
+} // namespace spinstand::driver

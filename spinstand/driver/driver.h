@@ -15,10 +15,10 @@
 #include <optional>
 #include <vector>
 
+namespace spinstand::driver {
+
 class CSsDriver {
 public:
-    using Status = spinstand::Status;
-
     CSsDriver(const std::string& resource, bool reset) : controller_(std::in_place, resource, reset) {}
 
     /// The number by which callers, plug-ins and call-backs know the session.
@@ -109,8 +109,8 @@ private:
     DriveModel::DiskLimits readDiskLimits();
 
     void measureHead();
-    spinstand::Point headPosition() const;
-    spinstand::Point cassetteOffsets() const;
+    Point headPosition() const;
+    Point cassetteOffsets() const;
     RadiusSkew reportedPosition();
     void moveHeadTo(double radius, double skew);
     void moveToRadius(double radius);
@@ -130,7 +130,9 @@ private:
     std::int16_t driveFace_ = 1;
 
     std::int16_t diskSizeLimitation_ = 1;
-    spinstand::Point head_;                               // as last measured
+    Point head_;                                          // as last measured
     std::optional<RadiusSkew> lastTarget_ = RadiusSkew(); // of the last head move; empty when the stage has left it
     std::int32_t currentTrack_ = -1;
 };
+
+} // namespace spinstand::driver

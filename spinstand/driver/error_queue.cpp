@@ -2,7 +2,9 @@
 
 #include <utility>
 
-void CSsErrorQueue::push(spinstand::Status status, std::string text) {
+namespace spinstand::driver {
+
+void CSsErrorQueue::push(Status status, std::string text) {
     if (status == 0) return;
     if (entries_.size() < kCapacity)
         entries_.push_back({status, std::move(text)});
@@ -11,9 +13,10 @@ void CSsErrorQueue::push(spinstand::Status status, std::string text) {
 }
 
 CSsErrorQueue::Entry CSsErrorQueue::pop() {
-    if (entries_.empty())
-        return std::exchange(overflow_, false) ? Entry{spinstand::kQueueOverflow, "QueueIn()"} : Entry{};
+    if (entries_.empty()) return std::exchange(overflow_, false) ? Entry{kQueueOverflow, "QueueIn()"} : Entry{};
     Entry oldest = std::move(entries_.front());
     entries_.pop_front();
     return oldest;
 }
+
+} // namespace spinstand::driver

@@ -2,19 +2,21 @@
 // with one overflow entry.
 #pragma once
 
-#include "spinstand/status.h"
+#include "spinstand/statuses.h"
 
 #include <deque>
 #include <string>
 
+namespace spinstand::driver {
+
 class CSsErrorQueue {
 public:
     struct Entry {
-        spinstand::Status status = 0;
+        Status status = 0;
         std::string text; // which function failed
     };
 
-    void push(spinstand::Status status, std::string text);
+    void push(Status status, std::string text);
     /// Status 0 when nothing is left.
     Entry pop();
 
@@ -24,3 +26,5 @@ private:
     std::deque<Entry> entries_;
     bool overflow_ = false;
 };
+
+} // namespace spinstand::driver

@@ -7,6 +7,10 @@
 
 #include <new>
 
+using namespace spinstand;
+
+using namespace spinstand::driver;
+
 namespace {
 
 using platform::Status;
@@ -29,7 +33,7 @@ bool isMissing(T* const& argument) {
 /// Runs `operation` of the session or of the part of it that has it.
 template <typename Operation, typename... Arguments>
 void invoke(CSsDriver& driver, Operation operation, Arguments... arguments) {
-    spinstand::require(!(isMissing(arguments) || ...));
+    require(!(isMissing(arguments) || ...));
     if constexpr (std::is_invocable_v<Operation, CSsDriver&, Arguments...>)
         std::invoke(operation, driver, arguments...);
     else if constexpr (std::is_invocable_v<Operation, DriveModel&, Arguments...>)
@@ -43,7 +47,7 @@ void invoke(CSsDriver& driver, Operation operation, Arguments... arguments) {
 template <typename Operation, typename... Arguments>
 Status call(const char* function, std::uint32_t session, Operation operation, Arguments... arguments) {
     std::shared_ptr<CSsDriver> driver = sessions.find(session);
-    if (!driver) return spinstand::kInvalidId;
+    if (!driver) return kInvalidId;
     return driver->run(function, [&] { invoke(*driver, operation, arguments...); });
 }
 
@@ -58,9 +62,9 @@ void doNothing(CSsDriver&) {}
 } // namespace
 
 int32_t tkr7840_init(const char* resource, int16_t /*idQuery*/, int16_t reset, uint32_t* session) {
-    if (!session) return spinstand::kInvalidParameter;
+    if (!session) return kInvalidParameter;
     *session = 0;
-    if (!resource) return spinstand::kInvalidResourceName;
+    if (!resource) return kInvalidResourceName;
     try {
         auto driver = std::make_shared<CSsDriver>(resource, reset != 0);
         const std::uint32_t handle = sessions.add(driver);
@@ -71,10 +75,10 @@ int32_t tkr7840_init(const char* resource, int16_t /*idQuery*/, int16_t reset, u
         }
         *session = handle;
         return 0;
-    } catch (const spinstand::Failure& failure) {
+    } catch (const Failure& failure) {
         return failure.status;
     } catch (...) {
-        return spinstand::kOutOfMemory;
+        return kOutOfMemory;
     }
 }
 
@@ -87,7 +91,7 @@ int32_t tkr7840_close(uint32_t session) {
 }
 
 int32_t tkr7840_error_message(uint32_t /*session*/, int32_t status, char* message) {
-    platform::copyText(message, 256, spinstand::statusText(status));
+    platform::copyText(message, 256, statusText(status));
     return 0;
 }
 
@@ -117,7 +121,7 @@ int32_t tkr7840_propParamNum_Q(uint32_t session, int32_t property, int32_t* coun
     return call(
         __func__, session,
         [property](CSsDriver&, int32_t* number) {
-            spinstand::require(property == kOnlyProperty, spinstand::kPropertyNotSupported);
+            require(property == kOnlyProperty, kPropertyNotSupported);
             *number = 1;
         },
         count);

@@ -6,10 +6,7 @@
 
 #include <cmath>
 
-using spinstand::Failure;
-using spinstand::Point;
-using spinstand::require;
-using spinstand::requireWithin;
+namespace spinstand::driver {
 
 namespace {
 
@@ -269,3 +266,5 @@ void CSsDriver::calData_Q(double* x, double* y) {
     control().driveFace(driveFace_);
     control().calData_Q(x, y);
 }
+
+} // namespace spinstand::driver

@@ -5,7 +5,7 @@
 
 #include "platform/clock.h"
 #include "platform/visa/visa.h"
-#include "spinstand/status.h"
+#include "spinstand/statuses.h"
 
 #include <charconv>
 #include <cstdint>

@@ -1,7 +1,9 @@
-#include "core/driver_status.h"
+#include "core/errors/driver_status.h"
 #include "platform/status.h"
 
 #include <gtest/gtest.h>
+
+using namespace core;
 
 using platform::status;
 

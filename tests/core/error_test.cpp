@@ -1,5 +1,5 @@
-#include "core/error_info.h"
-#include "core/error_queue.h"
+#include "core/errors/error_info.h"
+#include "core/errors/error_queue.h"
 #include "platform/status.h"
 #include "platform/text.h"
 
@@ -7,6 +7,8 @@
 
 #include <string>
 #include <thread>
+
+using namespace core;
 
 using platform::status;
 

@@ -1,7 +1,7 @@
-#include "core/driver_binding.h"
-#include "core/function_tables.h"
-#include "core/loader.h"
-#include "modules/common/win32_reg.h"
+#include "core/drivers/driver_binding.h"
+#include "core/drivers/function_tables.h"
+#include "core/drivers/loader.h"
+#include "platform/settings.h"
 #include "platform/status.h"
 #include "tests/core/drivers.h"
 #include "tkr7300_status.h"
@@ -11,6 +11,8 @@
 #include <string>
 #include <thread>
 #include <vector>
+
+using namespace core;
 
 using platform::status;
 
@@ -38,14 +40,14 @@ struct TestSystem {
     std::int32_t result;
 };
 
-const std::string kVspKey = std::string(kProductKey) + "vsp";
+const std::string kVspKey = std::string(platform::kProductKey) + "vsp";
 
 /// The spinstand "K7849A" is chosen, on the given route.
 void chooseSpinstand(std::int32_t enable, const std::string& driver) {
-    createRegKey(kVspKey + "\\Drivers");
-    writeRegLong(kVspKey, "enable", enable);
-    writeRegText(kVspKey, "CurrentSpinstand", "K7849A");
-    writeRegText(kVspKey + "\\Drivers", "K7849A", driver);
+    platform::createRegKey(kVspKey + "\\Drivers");
+    platform::writeRegLong(kVspKey, "enable", enable);
+    platform::writeRegText(kVspKey, "CurrentSpinstand", "K7849A");
+    platform::writeRegText(kVspKey + "\\Drivers", "K7849A", driver);
 }
 
 struct Loader : testing::Test {
@@ -176,10 +178,10 @@ TEST_F(Loader, ReachesTheSpinstandByTheRouteOfTheSettings) {
 TEST_F(Loader, SpinstandNeedsNoSettingsForTheAdapterOnly) {
     EXPECT_EQ(TestSystem({"ASRL1::INSTR"}).records[0].dllName, "tkr7300ss_32.dll");
     EXPECT_EQ(TestSystem({"VSP0"}).result, VI_ERROR_INV_RSRC_NAME);
-    createRegKey(kVspKey);
-    writeRegLong(kVspKey, "enable", 1);
+    platform::createRegKey(kVspKey);
+    platform::writeRegLong(kVspKey, "enable", 1);
     EXPECT_EQ(TestSystem({"VSP"}).result, VI_ERROR_INV_RSRC_NAME); // none is chosen
-    writeRegText(kVspKey, "CurrentSpinstand", "K7849A");
+    platform::writeRegText(kVspKey, "CurrentSpinstand", "K7849A");
     EXPECT_EQ(TestSystem({"VSP"}).result, tkr7300_ERROR_FUNCTION_NOT_LOADED); // it has no library
 }
 

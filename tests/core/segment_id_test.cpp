@@ -1,8 +1,10 @@
-#include "core/segment_id.h"
+#include "core/module/segment_id.h"
 
 #include <gtest/gtest.h>
 
 #include <vector>
+
+using namespace core;
 
 TEST(SegmentId, AsksForProgrammingOnlyWhenSomethingChanged) {
     CWritCurrSegId current(0.0, 0.1);

@@ -1,21 +1,23 @@
-#include "core/serial_number.h"
-#include "modules/common/win32_reg.h"
+#include "core/drivers/serial_number.h"
+#include "platform/settings.h"
 #include "tests/support/environment.h"
 
 #include <gtest/gtest.h>
 
+using namespace core;
+
 TEST(SerialNumber, IsKeptWithTheInstalledRevision) {
     test::Environment environment;
-    EXPECT_THROW(getRegSerialNumber(), CErr);
+    EXPECT_THROW(getRegSerialNumber(), platform::CErr);
 
-    createRegKey(kVersionKey);
-    writeRegText(kVersionKey, "SerialNumber", "JP1"); // where there is no key of the full revision
+    platform::createRegKey(platform::kVersionKey);
+    platform::writeRegText(platform::kVersionKey, "SerialNumber", "JP1"); // where there is no key of the full revision
     EXPECT_EQ(getRegSerialNumber(), "JP1");
 
-    const std::string revisionKey = std::string(kProductKey) + kDriverRevision;
-    createRegKey(revisionKey);
-    writeRegText(revisionKey, "SerialNumber", std::string(49, '7'));
+    const std::string revisionKey = std::string(platform::kProductKey) + platform::kDriverRevision;
+    platform::createRegKey(revisionKey);
+    platform::writeRegText(revisionKey, "SerialNumber", std::string(49, '7'));
     EXPECT_EQ(getRegSerialNumber(), std::string(49, '7'));
-    writeRegText(revisionKey, "SerialNumber", std::string(50, '7'));
-    EXPECT_THROW(getRegSerialNumber(), CErr);
+    platform::writeRegText(revisionKey, "SerialNumber", std::string(50, '7'));
+    EXPECT_THROW(getRegSerialNumber(), platform::CErr);
 }

@@ -1,14 +1,16 @@
 // What each module class sends to its driver and makes of the answers.
-#include "core/module/cdcounmod.h"
-#include "core/module/cdsomod.h"
-#include "core/module/cfmatmod.h"
-#include "core/module/coptsamod.h"
-#include "core/module/cparammod.h"
-#include "core/module/csamod.h"
+#include "core/module/dual_counter.h"
+#include "core/module/filter_matrix.h"
+#include "core/module/optional_analyser.h"
+#include "core/module/oscilloscope.h"
+#include "core/module/parametric.h"
+#include "core/module/spectrum_analyser.h"
 #include "tests/core/module/fake_driver.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+
+using namespace core;
 
 namespace {
 

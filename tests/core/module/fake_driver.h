@@ -10,7 +10,7 @@
 // number before them says.
 #pragma once
 
-#include "core/function_tables.h"
+#include "core/drivers/function_tables.h"
 
 #include <cstdint>
 #include <cstring>
@@ -106,23 +106,25 @@ private:
     }
 
 #define SLOT(name) table.name = [](auto... arguments) { return call(#name, arguments...); };
-    static void fill(vmxt7154_Functions& table) {
+    static void fill(core::vmxt7154_Functions& table) {
 #include "core/slots/vmxt7154.def"
     }
-    static void fill(tkr7162_Functions& table) {
+    static void fill(core::tkr7162_Functions& table) {
 #include "core/slots/tkr7162.def"
     }
-    static void fill(tkr7164_Functions& table) {
+    static void fill(core::tkr7164_Functions& table) {
 #include "core/slots/tkr7164.def"
     }
-    static void fill(tkr7300dso_Functions& table) {
+    static void fill(core::tkr7300dso_Functions& table) {
 #include "core/slots/tkr7300dso.def"
     }
-    static void fill(tkr7300sa_Functions& table) {
+    static void fill(core::tkr7300sa_Functions& table) {
 #include "core/slots/tkr7300sa.def"
     }
-    static void fill(vmx7721_Functions& table) {
+    static void fill(core::vmx7721_Functions& table) {
 #include "core/slots/vmx7721.def"
+
+        using namespace core;
     }
 #undef SLOT
 

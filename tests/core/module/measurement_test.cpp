@@ -1,17 +1,19 @@
 // Measurements on the simulated rig, from the resource name to the results: the loader finds the instrument and its
 // driver, the module class does the rest.
-#include "core/loader.h"
-#include "core/module/cdcounmod.h"
-#include "core/module/cfmatmod.h"
-#include "core/module/coptsamod.h"
-#include "core/module/cparammod.h"
-#include "core/module/csamod.h"
+#include "core/drivers/loader.h"
+#include "core/module/dual_counter.h"
+#include "core/module/filter_matrix.h"
+#include "core/module/optional_analyser.h"
+#include "core/module/parametric.h"
+#include "core/module/spectrum_analyser.h"
 #include "rig/signal_model.h"
 #include "tests/support/environment.h"
 
 #include <gtest/gtest.h>
 
 #include <vector>
+
+using namespace core;
 
 namespace {
 

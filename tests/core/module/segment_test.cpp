@@ -1,11 +1,13 @@
 // How the module classes program hardware segments, seen in what the driver gets.
 #include "core/module/segment.h"
 
-#include "core/module/cparammod.h"
+#include "core/module/parametric.h"
 #include "tests/core/module/fake_driver.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+
+using namespace core;
 
 namespace {
 

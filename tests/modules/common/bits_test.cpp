@@ -4,6 +4,8 @@
 
 #include <numeric>
 
+using namespace modules;
+
 using Words = std::vector<std::uint32_t>;
 
 namespace {

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <set>
 
+using namespace modules;
+
 namespace {
 
 /// Keeps what a module would know, and refuses on demand.

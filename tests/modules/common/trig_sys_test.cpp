@@ -7,6 +7,8 @@
 #include <future>
 #include <thread>
 
+using namespace modules;
+
 namespace {
 
 /// A module that measures until it is told otherwise.

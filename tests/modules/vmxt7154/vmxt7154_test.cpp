@@ -265,7 +265,7 @@ TEST_F(K7154, FailuresOfTheModuleAreReportedInTime) {
 
     module().fail(rig::Fault::refuse, "configure");
     EXPECT_EQ(vmxt7154_reset(session), kCpld);
-    module().flash().bytes[k7154::kFlashSectorSize + k7154::kCpldRevisionOffset] = 'B';
+    module().flash().bytes[modules::k7154::kFlashSectorSize + modules::k7154::kCpldRevisionOffset] = 'B';
     EXPECT_EQ(vmxt7154_reset(session), kCpld);
     uint32_t second = 0;
     EXPECT_EQ(vmxt7154_init(kResource, 1, 1, &second), kCpld);

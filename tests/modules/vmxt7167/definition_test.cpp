@@ -1,4 +1,4 @@
-#include "modules/common/win32_reg.h"
+#include "platform/settings.h"
 #include "tests/modules/vmxt7167/fixture.h"
 
 #include <gmock/gmock.h>
@@ -128,8 +128,8 @@ TEST_F(Definition, NamesLeadToFilesInTheDirectoryOfTheSettings) {
     EXPECT_STATUS(select("chan1.txt"), 0xBFFC0D4F);
 
     const auto file = environment.write("defs/only_here.xml", "<Other/>");
-    createRegKey(kVersionKey);
-    writeRegText(kVersionKey, "ReadChanBdConfigDir", file.parent_path().string());
+    platform::createRegKey(platform::kVersionKey);
+    platform::writeRegText(platform::kVersionKey, "ReadChanBdConfigDir", file.parent_path().string());
     open(0);
     EXPECT_STATUS(select("only_here"), 0xBFFC0D4C);
     EXPECT_STATUS(select("chan1"), 0xBFFC0D4F);

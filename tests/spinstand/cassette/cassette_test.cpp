@@ -1,6 +1,6 @@
-#include "modules/common/win32_reg.h"
 #include "platform/library.h"
 #include "platform/registry.h"
+#include "platform/settings.h"
 #include "spinstand/cassette/plugin.h"
 #include "tests/spinstand/cassette/fake_driver.h"
 #include "tests/support/environment.h"
@@ -271,8 +271,8 @@ TEST_F(Plugins, DefinitionFilesAreSearchedInTheirOrder) {
     EXPECT_STREQ(name, "std-1");
 
     platform::registry::Disposition disposition;
-    platform::registry::create(kVersionKey, disposition);
-    writeRegText(kVersionKey, "CassConfigPrimaryFiles", "none.xml;;A.XML;");
+    platform::registry::create(platform::kVersionKey, disposition);
+    platform::writeRegText(platform::kVersionKey, "CassConfigPrimaryFiles", "none.xml;;A.XML;");
     ASSERT_EQ(open("traysetup.dll", "Std-1"), 0);
     EXPECT_EQ(PLUGIN(offset_Q)(handle_, &x, &y), 0);
     EXPECT_EQ(x, 0.003);

@@ -1,7 +1,7 @@
 // How the driver finds the plug-in of a cassette, and what it keeps for it.
-#include "modules/common/win32_reg.h"
 #include "platform/paths.h"
 #include "platform/registry.h"
+#include "platform/settings.h"
 #include "tests/spinstand/driver/driver_fixture.h"
 
 #include <array>
@@ -15,8 +15,8 @@ class CassetteInUse : public test::DriverTest {
 protected:
     static void setPluginDirectory(const std::string& directory) {
         platform::registry::Disposition unused;
-        platform::registry::create(kVersionKey, unused);
-        writeRegText(kVersionKey, "CassPluginsDir", directory);
+        platform::registry::create(platform::kVersionKey, unused);
+        platform::writeRegText(platform::kVersionKey, "CassPluginsDir", directory);
     }
 
     std::string selected() const {

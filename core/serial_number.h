@@ -1,9 +1,0 @@
-// The serial number of the test system as a whole, which the installation keeps in the registry.
-#pragma once
-
-#include "core/export.h"
-
-#include <string>
-
-/// At most 49 characters; throws CErr when there is none or a longer one.
-TKR7300CORE_API std::string getRegSerialNumber();
