@@ -135,6 +135,18 @@ enum class ModuleTrigLineType : std::int32_t { bnc1 = 8, bnc2 = 9, none = 17 };
 /// 0 or 1; each input and output says what they mean to it.
 enum class ModulePolarityType : std::int32_t {};
 
+/// How the polarity of the sense current goes from one read to the next, 0 to 2; that of the write data, 0 or 1.
+enum class ModuleSensCurrPolModeType : std::int32_t {};
+enum class ModuleWritDataPolModeType : std::int32_t {};
+
+enum class ModuleErasType : std::int32_t { dcPositive = 0, dcNegative = 1, ac = 2 };
+
+/// Whether the data generator can precompensate.
+enum class ModulePrecInfoType : std::int32_t { available = 0, noOption = 1, notSupported = 2 };
+
+/// What the read channel does at a point of a sequence.
+enum class BertOperType : std::int32_t { write = 1, readErrors = 2, readQuality = 3, readDummy = 4 };
+
 /// Sub-boards with product information of their own: 0 to 3 in the head interface module, 4 to 7 in the filter matrix.
 enum class SubModuleType : std::int32_t { headAmpBuffer = 2, headAmp = 3, firstFilter = 4, readChannel = 8 };
 
