@@ -150,6 +150,12 @@ enum class BertOperType : std::int32_t { write = 1, readErrors = 2, readQuality 
 /// Sub-boards with product information of their own: 0 to 3 in the head interface module, 4 to 7 in the filter matrix.
 enum class SubModuleType : std::int32_t { headAmpBuffer = 2, headAmp = 3, firstFilter = 4, readChannel = 8 };
 
+/// The logic levels of the write data that a head amplifier takes, 0 or 1.
+enum class ModuleSignalLevelType : std::int32_t {};
+
+/// The line that carries the write gate to the head interface, 0 to 2; older modules know only 0.
+enum class ModuleWriteGateType : std::int32_t {};
+
 /// How the core reaches the spinstand.
 enum class SsDriverType : std::int32_t { adapter = 0, plugIn = 1, com = 2, none = 3 };
 
