@@ -73,6 +73,9 @@ struct ErrorSource {
     }
 };
 
+/// What the core reports for an exception that is none of its own.
+constexpr platform::Border kCoreBorder = {.noMemory = tkr7300_ERROR_MEM_ALLOC, .unexpected = tkr7300_ERROR_INTERNAL};
+
 /// Whether an operation goes on after a status: success, a warning, or one of five conditions that a measurement
 /// reports beside its results.
 constexpr bool isTolerated(std::int32_t code) {
