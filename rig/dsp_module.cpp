@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <sstream>
+#include <utility>
 
 namespace rig {
 
@@ -36,6 +37,7 @@ DspModule::DspModule(const BenchEntry& entry, ReturnCodes codes)
 DspModule::~DspModule() { shutDown(); }
 
 void DspModule::shutDown() {
+    triggers_.reset();
     worker_.request_stop();
     if (worker_.joinable()) worker_.join();
 }
@@ -53,7 +55,9 @@ void DspModule::boot() {
     setMemory(kFirmwareText, std::vector<std::uint32_t>(firmware.begin(), firmware.end()));
 }
 
-std::uint16_t DspModule::status() const { return (isHanging_ ? kBusy : 0) | (isMeasuring() ? kMeasuring : 0); }
+std::uint16_t DspModule::status() const {
+    return (isHanging_ ? kBusy : 0) | (isMeasuring() && !isUnseen_ ? kMeasuring : 0);
+}
 
 void DspModule::control(std::uint16_t bits) {
     if (bits & kReset) {
@@ -96,14 +100,47 @@ void DspModule::answer(std::int16_t code, std::span<const std::uint32_t> results
 }
 
 void DspModule::measure(Piece next) {
+    stopMeasuring();
     next_ = std::move(next);
-    ++measurement_;
     if (!worker_.joinable()) worker_ = std::jthread([this](std::stop_token stop) { work(stop); });
     changed_.notify_all();
 }
 
+void DspModule::measure(Piece next, Cue cue) {
+    if (cue.count == 0 || cue.line == 0 || !isTriggered(entry().resource)) return measure(std::move(next));
+    stopMeasuring();
+    next_ = std::move(next);
+    cue_ = cue;
+}
+
+void DspModule::listenAs(TriggerInput::Role role) {
+    triggers_.emplace(entry().resource, role, [this](const Trigger& trigger) { return onTrigger(trigger); });
+}
+
+platform::Clock::duration DspModule::onTrigger(const Trigger& trigger) {
+    std::lock_guard lock(mutex_);
+    if (!cue_) return {};
+    if (cue_->armingLine == 0 || trigger.lines & cue_->armingLine) isArmed_ = true;
+    if (!isArmed_ || !(trigger.lines & cue_->line)) return {};
+    isArmed_ = false;
+    const auto length = next_();
+    const bool wasLast = cue_->count != Cue::kEndless && --cue_->count == 0;
+    if (length && wasLast) next_(); // finds its end, and does what belongs there
+    if (!length || wasLast) {
+        stopMeasuring();
+        signal(kMeasurementEnded >> 8);
+    }
+    return length.value_or(platform::Clock::duration{});
+}
+
+void DspModule::goOnUnseen() {
+    if (!std::exchange(isUnseen_, true)) signal(kMeasurementEnded >> 8);
+}
+
 void DspModule::stopMeasuring() {
     next_ = nullptr;
+    cue_.reset();
+    isArmed_ = isUnseen_ = false;
     ++measurement_;
     changed_.notify_all();
 }
@@ -111,7 +148,7 @@ void DspModule::stopMeasuring() {
 /// Does the pieces of the measurements, each one when the one before is over.
 void DspModule::work(std::stop_token stop) {
     std::unique_lock lock(mutex_);
-    while (changed_.wait(lock, stop, [this] { return isMeasuring(); }) && !stop.stop_requested()) {
+    while (changed_.wait(lock, stop, [this] { return isMeasuring() && !cue_; }) && !stop.stop_requested()) {
         const std::uint64_t measurement = measurement_;
         auto due = platform::Clock::now();
         while (measurement_ == measurement && !stop.stop_requested()) {

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "modules/common/dsp_mailbox.h"
+#include "rig/trigger_lines.h"
 #include "rig/vxi_module.h"
 
 #include <bit>
@@ -82,8 +83,21 @@ protected:
     /// Does the next piece of a measurement and says how long it takes; nothing when the last one is over.
     using Piece = std::function<std::optional<platform::Clock::duration>()>;
     void measure(Piece next);
+    /// The triggers that a measurement waits for.
+    struct Cue {
+        static constexpr std::int64_t kEndless = -1;
+        std::int64_t count;
+        Lines line;
+        Lines armingLine = 0; // where there is one, it must have risen since the last piece
+    };
+    /// One piece for each trigger, where a head interface drives the line; else on the module's own time.
+    void measure(Piece next, Cue cue);
+    /// Tells the host that the measurement has ended, while its pieces go on.
+    void goOnUnseen();
     void stopMeasuring();
     bool isMeasuring() const { return static_cast<bool>(next_); }
+    /// For the constructor of a module that measures on triggers.
+    void listenAs(TriggerInput::Role role);
     /// Every derived class calls it in its destructor: no piece runs afterwards.
     void shutDown();
 
@@ -99,15 +113,20 @@ private:
     void runCommand();
     void answer(std::int16_t code, std::span<const std::uint32_t> results);
     void work(std::stop_token stop);
+    platform::Clock::duration onTrigger(const Trigger& trigger);
     std::uint32_t* memoryAt(ViUInt16 space, ViBusAddress offset, std::size_t count);
 
     ReturnCodes codes_;
     std::vector<std::uint32_t> memory_;
     bool isHanging_ = false; // a command that never ends by itself
     Piece next_;             // set while measuring
+    std::optional<Cue> cue_; // set while its pieces wait for triggers
+    bool isArmed_ = false;
+    bool isUnseen_ = false;
     std::uint64_t measurement_ = 0;
     std::condition_variable_any changed_;
     std::jthread worker_;
+    std::optional<TriggerInput> triggers_;
 };
 
 } // namespace rig

@@ -39,9 +39,17 @@ void fill(std::vector<std::uint8_t>& bytes) {
     store(bytes, address + 4, std::accumulate(words.begin(), words.end(), 0u));
 }
 
+/// The lines behind a code of the trigger field or the arm field.
+Lines linesOf(std::uint32_t source) { return source < 8 ? backplaneLine(source) : kAllLines; }
+
 } // namespace
 
-K7154::K7154(const BenchEntry& entry) : VxiModule(entry), flash_(kFlashSize, kFlashSectorSize) {
+K7154::K7154(const BenchEntry& entry)
+    : VxiModule(entry), flash_(kFlashSize, kFlashSectorSize),
+      triggers_(entry.resource, TriggerInput::Role::reader, [this](const Trigger& trigger) {
+          onTrigger(trigger);
+          return Clock::duration{};
+      }) {
     fill(flash_.bytes);
     setWord(VI_A16_SPACE, a16::kControl, kNormal);
     setWord(VI_A16_SPACE, a16::kStatus, kFirstWithoutOverflow | kSecondWithoutOverflow);
@@ -75,42 +83,66 @@ void K7154::writeRegister(std::uint32_t offset, std::uint16_t value) {
 void K7154::writeMeasure(std::uint16_t value) {
     const std::uint16_t rising = value & static_cast<std::uint16_t>(~word(VI_A24_SPACE, a24::kMeasure));
     setWord(VI_A24_SPACE, a24::kMeasure, value);
-    if (rising & kReady) isArmed_ = true;
-    if (!(value & kReady) || value & kAbort) isArmed_ = false;
-    // Every trigger line of the rig carries the triggers of a turning disk; only the self trigger has to be given.
+    if (rising & kReady) isReady_ = true;
+    if (!(value & kReady) || value & kAbort) {
+        isReady_ = false;
+        measurement_.reset();
+    }
     bool armsItself = (word(VI_A24_SPACE, a24::kControl) & kArmField) == kArmAtOnce;
-    if (isArmed_ && rising & (armsItself ? kSelfTrigger : kReady)) measure();
+    if (isReady_ && rising & (armsItself ? kSelfTrigger : kReady)) measure(armsItself);
 }
 
 std::uint32_t K7154::pair(std::uint32_t high, std::uint32_t low) const {
     return std::uint32_t{word(VI_A24_SPACE, high)} << 16 | word(VI_A24_SPACE, low);
 }
 
-std::uint32_t K7154::count(std::uint16_t thresholdCode, double seconds) const {
+double K7154::pulseRateHz(std::uint16_t thresholdCode) const {
     auto code =
         std::find(std::begin(kAttenuatorCodes), std::end(kAttenuatorCodes), word(VI_A24_SPACE, a24::kAttenuator));
     double gain = kCommonGain * std::pow(10, -(code - std::begin(kAttenuatorCodes)) / 20.0);
-    double pulses = signalModel().readPulseRateHz(thresholdCode / kThresholdStepsPerVolt / gain) * seconds;
-    return static_cast<std::uint32_t>(std::min(pulses, 4294967295.0));
+    return signalModel().readPulseRateHz(thresholdCode / kThresholdStepsPerVolt / gain);
 }
 
-void K7154::measure() {
-    isArmed_ = false;
-    const std::uint32_t stop = pair(a24::kStopCountHigh, a24::kStopCountLow);
-    if (command("measure") != Fault::none || stop == kFreeRunStopCount) return; // goes on until it is aborted
+void K7154::measure(bool isArmed) {
+    isReady_ = false;
+    const bool isFreeRun = pair(a24::kStopCountHigh, a24::kStopCountLow) == kFreeRunStopCount;
+    if (command("measure") != Fault::none || isFreeRun) return; // goes on until it is aborted
 
-    double window = (stop + 1.0 - pair(a24::kStartCountHigh, a24::kStartCountLow)) / kCountClockHz;
-    double seconds = std::max(0.0, window) * pair(a24::kTriggerCountHigh, a24::kTriggerCountLow);
+    const std::uint32_t windows = pair(a24::kTriggerCountHigh, a24::kTriggerCountLow);
+    measurement_ = {isArmed, windows};
+    if (windows == 0 || !isTriggered(entry().resource)) countWindows(windows);
+}
+
+void K7154::onTrigger(const Trigger& trigger) {
+    std::lock_guard lock(mutex_);
+    if (!measurement_) return;
+    const std::uint16_t control = word(VI_A24_SPACE, a24::kControl);
+    if (trigger.lines & linesOf((control & kArmField) >> 4)) measurement_->isArmed = true;
+    if (measurement_->isArmed && trigger.lines & linesOf(control & kTriggerField)) countWindows(1);
+}
+
+void K7154::countWindows(std::uint32_t windows) {
+    double steps =
+        pair(a24::kStopCountHigh, a24::kStopCountLow) + 1.0 - pair(a24::kStartCountHigh, a24::kStartCountLow);
+    double seconds = std::max(0.0, steps / kCountClockHz) * windows;
+    measurement_->pulses[0] += pulseRateHz(word(VI_A24_SPACE, a24::kPositiveThresholdDac)) * seconds;
+    measurement_->pulses[1] += pulseRateHz(word(VI_A24_SPACE, a24::kNegativeThresholdDac)) * seconds;
+    measurement_->windowsLeft -= windows;
+    if (measurement_->windowsLeft == 0) deliver();
+}
+
+void K7154::deliver() {
     const std::uint16_t overflowBits = word(VI_A24_SPACE, a24::kOverflowBits);
     std::uint16_t status = kSequenceEnded;
-    auto deliver = [&](a24::Register threshold, std::uint32_t high, int overflowBit, std::uint16_t withoutOverflow) {
-        std::uint32_t pulses = count(word(VI_A24_SPACE, threshold), seconds);
+    auto show = [&](double counted, std::uint32_t high, int overflowBit, std::uint16_t withoutOverflow) {
+        auto pulses = static_cast<std::uint32_t>(std::min(counted, 4294967295.0));
         if (overflowBit == 0 || pulses >> overflowBit == 0) status |= withoutOverflow;
         setWord(VI_A24_SPACE, high, static_cast<std::uint16_t>(pulses >> 16));
         setWord(VI_A24_SPACE, high + 4, static_cast<std::uint16_t>(pulses));
     };
-    deliver(a24::kPositiveThresholdDac, a24::kFirstResultHigh, overflowBits >> 5 & 0x1F, kFirstWithoutOverflow);
-    deliver(a24::kNegativeThresholdDac, a24::kSecondResultHigh, overflowBits & 0x1F, kSecondWithoutOverflow);
+    show(measurement_->pulses[0], a24::kFirstResultHigh, overflowBits >> 5 & 0x1F, kFirstWithoutOverflow);
+    show(measurement_->pulses[1], a24::kSecondResultHigh, overflowBits & 0x1F, kSecondWithoutOverflow);
+    measurement_.reset();
     setWord(VI_A16_SPACE, a16::kStatus, status);
     setWord(VI_A24_SPACE, a24::kMeasure, word(VI_A24_SPACE, a24::kMeasure) & static_cast<std::uint16_t>(~kReady));
     signal(kMeasurementEnded >> 8);

@@ -1,10 +1,14 @@
 // The simulated K7154 dual counter: registers, flash with calibration data, and counts of the pulses that the
 // signal model gives above the thresholds. A measurement appears as "measure" in the log and can be told to time
-// out: then it runs until it is aborted.
+// out: then it runs until it is aborted. Its two inputs on the front panel get every trigger of the head interface.
 #pragma once
 
 #include "rig/jedec_flash.h"
+#include "rig/trigger_lines.h"
 #include "rig/vxi_module.h"
+
+#include <array>
+#include <optional>
 
 namespace rig {
 
@@ -19,12 +23,22 @@ private:
     std::uint16_t readRegister(std::uint32_t offset);
     void writeRegister(std::uint32_t offset, std::uint16_t value);
     void writeMeasure(std::uint16_t value);
-    void measure();
-    std::uint32_t count(std::uint16_t thresholdCode, double seconds) const;
+    void measure(bool isArmed);
+    void onTrigger(const Trigger& trigger);
+    void countWindows(std::uint32_t windows);
+    void deliver();
+    double pulseRateHz(std::uint16_t thresholdCode) const;
     std::uint32_t pair(std::uint32_t high, std::uint32_t low) const;
 
     JedecFlash flash_;
-    bool isArmed_ = false;
+    bool isReady_ = false;
+    struct Measurement {
+        bool isArmed;
+        std::uint32_t windowsLeft; // one for each trigger
+        std::array<double, 2> pulses = {};
+    };
+    std::optional<Measurement> measurement_;
+    TriggerInput triggers_; // the last member: no trigger comes while the others go
 };
 
 } // namespace rig

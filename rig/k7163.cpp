@@ -118,6 +118,7 @@ K7163::K7163(const BenchEntry& entry) : DspModule(entry, {.refused = kHardwareEr
         flash_.delays.push_back(std::bit_cast<std::uint32_t>(1e-11f * static_cast<float>(setting)));
     }
     restart();
+    listenAs(TriggerInput::Role::writer);
 }
 
 void K7163::restart() { state_ = {}; }
@@ -284,19 +285,22 @@ const ChannelData* K7163::selectedData() const {
 std::int16_t K7163::prepareOutput(DspCommand&) { return selectedData() ? 0 : kNoData; }
 
 /// -1 stands for endless.
-void K7163::writeOnTriggers(std::int32_t count) {
-    measure([this, count]() mutable -> std::optional<Clock::duration> {
+K7163::Piece K7163::writing(std::int32_t count) {
+    return [this, count]() mutable -> std::optional<Clock::duration> {
         const ChannelData* data = selectedData();
         if (count == 0 || !data) return std::nullopt;
         if (count > 0) --count;
         data->write(bitRateHz());
         return kRevolution;
-    });
+    };
 }
+
+K7163::Cue K7163::triggers(std::int64_t count) const { return {count, backplaneLine(setting(1060))}; }
 
 std::int16_t K7163::startOutput(DspCommand& command) {
     if (isMeasuring()) return kWrongState;
-    writeOnTriggers(command.take());
+    const std::int32_t count = command.take();
+    measure(writing(count), triggers(count));
     state_.isFreeRunning = false;
     return 0;
 }
@@ -310,7 +314,7 @@ std::int16_t K7163::triggerOutput(DspCommand&) {
 std::int16_t K7163::startFreeRun(DspCommand&) {
     if (isMeasuring()) return kWrongState;
     if (!selectedData()) return kNoData;
-    writeOnTriggers(-1);
+    measure(writing(-1));
     state_.isFreeRunning = true;
     return 0;
 }
@@ -329,15 +333,19 @@ std::int16_t K7163::startSequence(DspCommand& command) {
     if (found == state_.sequences.end()) return kNoSequence;
     if (isMeasuring()) return kWrongState;
     state_.isFreeRunning = false;
-    measure([this, steps = found->second, step = std::size_t{0},
-             point = std::int32_t{0}]() mutable -> std::optional<Clock::duration> {
+    std::int64_t points = 0;
+    for (const Step& step : found->second)
+        points += step.points;
+    auto nextPoint = [this, steps = found->second, step = std::size_t{0},
+                      point = std::int32_t{0}]() mutable -> std::optional<Clock::duration> {
         for (; step < steps.size(); ++step, point = 0)
             if (point < steps[step].points) {
                 writePoint(steps[step], static_cast<std::size_t>(point++));
                 return kRevolution;
             }
         return std::nullopt;
-    });
+    };
+    measure(nextPoint, triggers(points));
     return 0;
 }
 

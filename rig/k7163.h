@@ -1,6 +1,5 @@
 // The data generator module: builds bit patterns and writes them to the disk of the signal model, once for each
-// trigger. Every trigger line of the rig carries the triggers of a turning disk. Its commands are those of the module's
-// manual.
+// trigger. Its commands are those of the module's manual.
 #pragma once
 
 #include "rig/channel_data.h"
@@ -93,7 +92,8 @@ private:
     std::uint32_t setting(std::uint32_t command) const;
     double bitRateHz() const { return state_.vcoHz / state_.vcoDivider; }
     const ChannelData* selectedData() const;
-    void writeOnTriggers(std::int32_t count);
+    Piece writing(std::int32_t count);
+    Cue triggers(std::int64_t count) const;
     void writePoint(const Step& step, std::size_t point);
 
     State state_;

@@ -157,6 +157,7 @@ const K7167::Row K7167::kCommands[] = {
 K7167::K7167(const BenchEntry& entry)
     : DspModule(entry, {.refused = kHardwareError, .aborted = kTimeOut}), rom_(factoryRom()) {
     restart();
+    listenAs(TriggerInput::Role::writer);
 }
 
 void K7167::restart() {

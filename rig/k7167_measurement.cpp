@@ -53,14 +53,18 @@ std::int16_t K7167::startSequence(DspCommand&) {
     if (isMeasuring()) return kInvalidSetup;
     state_.points.clear();
     applyRegisters(612, 0);
-    measure([this, steps = found->second, step = std::size_t{0},
-             point = std::int32_t{0}]() mutable -> std::optional<Clock::duration> {
+    std::int64_t points = 0;
+    for (const Step& step : found->second)
+        points += step.points;
+    auto nextPoint = [this, steps = found->second, step = std::size_t{0},
+                      point = std::int32_t{0}]() mutable -> std::optional<Clock::duration> {
         for (; step < steps.size(); ++step, point = 0)
             if (point < steps[step].points) return doPoint(steps[step], static_cast<std::size_t>(point++));
         applyRegisters(612, 1);
         applyRegisters(610, 0);
         return std::nullopt;
-    });
+    };
+    measure(nextPoint, {points, backplaneLine(setting(160)), backplaneLine(setting(162))});
     return 0;
 }
 

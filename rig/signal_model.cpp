@@ -17,7 +17,9 @@ constexpr double kTrackWidthMetres = 0.5e-6; // a new track replaces those that 
 constexpr double kReadWidthMetres = 0.3e-6;  // distance at which the reader gets 1/e of a track
 constexpr double kFarMetres = 3e-6;          // what lies further away is not heard
 constexpr double kSaturationAmperes = 0.01;
+constexpr double kUsualWriteAmperes = 0.04;
 constexpr double kUsualSenseAmperes = 0.005;
+constexpr double kUsualHeadGainDecibels = 40;
 constexpr double kNoiseVolts = 4e-6; // rms at the head, spread evenly over the bandwidth
 constexpr double kNoiseBandwidthHz = 5e8;
 constexpr double kBestErrorRate = 1e-6;
@@ -47,9 +49,9 @@ void SignalModel::reset() {
 SignalModel::State SignalModel::initialState() {
     State state{.radius = 0.025,
                 .offset = 0,
-                .writeCurrent = 0.04,
+                .writeCurrent = kUsualWriteAmperes,
                 .senseCurrent = kUsualSenseAmperes,
-                .headGain = 40,
+                .headGain = kUsualHeadGainDecibels,
                 .filterGain = 12,
                 .noise = 1,
                 .tracks = {}};
@@ -92,12 +94,21 @@ void SignalModel::setFilterGain(double decibels) {
     state_.filterGain = decibels;
 }
 
+void SignalModel::releaseHead() {
+    std::lock_guard lock(mutex_);
+    state_.offset = 0;
+    state_.writeCurrent = kUsualWriteAmperes;
+    state_.senseCurrent = kUsualSenseAmperes;
+    state_.headGain = kUsualHeadGainDecibels;
+}
+
 void SignalModel::write(const Pattern& pattern) {
     std::lock_guard lock(mutex_);
     write(state_, pattern);
 }
 
 void SignalModel::write(State& state, const Pattern& pattern) {
+    if (state.writeCurrent == 0) return;
     const auto& bits = pattern.magnetisation;
     Track track{pattern.bitRateHz,
                 1 - std::exp(-std::abs(state.writeCurrent) / kSaturationAmperes),
@@ -202,11 +213,13 @@ double SignalModel::readLevelDbm(double frequencyHz, double bandwidthHz) {
 
 double SignalModel::readBitErrorRate() {
     std::lock_guard lock(mutex_);
+    constexpr double guessing = 0.5;
+    if (state_.senseCurrent == 0) return guessing;
     double nearest = kFarMetres;
     forTracksInReach([&](const Track& track, double distance) {
         if (!track.transitions.empty()) nearest = std::min(nearest, distance);
     });
-    return std::min(0.5, withNoise(kBestErrorRate * std::pow(10, nearest / kMetresForTenfoldErrors)));
+    return std::min(guessing, withNoise(kBestErrorRate * std::pow(10, nearest / kMetresForTenfoldErrors)));
 }
 
 } // namespace rig

@@ -35,8 +35,14 @@ public:
     void setSenseCurrent(double amperes);
     void setHeadGain(double decibels);
     void setFilterGain(double decibels);
+    /// The head interface lets go: offset, currents and head gain are those of the start again.
+    void releaseHead();
 
-    /// Writes the track under the head with the present write current, over everything that lay there.
+    // The resistances of the head's two elements.
+    static constexpr double kWriterOhms = 12, kReaderOhms = 40;
+
+    /// Writes the track under the head with the present write current, over everything that lay there. Without a
+    /// current the disk stays as it is.
     void write(const Pattern& pattern);
 
     // One reading each of the signal under the head, as it reaches the instruments, with a little noise that is the

@@ -35,6 +35,10 @@ class Device {
 public:
     virtual ~Device() = default;
 
+    // A session on the device begins, or has ended.
+    virtual void sessionOpened() {}
+    virtual void sessionClosed() {}
+
     // VXI modules. Offsets count in bytes and are even; a module without memory in a space answers VI_ERROR_BERR.
     // A 32-bit word is two 16-bit ones, the low half at the lower offset.
     virtual ViStatus in(ViUInt16 /*space*/, ViBusAddress /*offset*/, Width, std::uint32_t& /*value*/) {

@@ -106,10 +106,14 @@ ViStatus SignalContext::attribute(ViAttr attribute, void* value) const {
 }
 
 Session::Session(Resource& resource) : name_(resource.name), device_(resource.connect()) {
+    device_->sessionOpened();
     resource.signals->add(signals_);
 }
 
-void Session::close() { signals_->close(); }
+void Session::close() {
+    signals_->close();
+    device_->sessionClosed();
+}
 
 ViStatus Session::attribute(ViAttr attribute, void* value) const {
     std::uint16_t word = 0;

@@ -5,7 +5,6 @@
 #include "rig/standins/driver.h"
 
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -47,17 +46,14 @@ public:
     Setting<std::int16_t> sweepPoints{{kMostSweepPoints, 2, kMostSweepPoints}};
     Setting<std::int16_t, std::int16_t, std::int16_t> specBw; // bandwidth step, video bandwidth step, gated sweep
 
-    // A start only arms the analyser. It measures when somebody waits for the end or asks for results: by then the
-    // other modules have written the track and moved the head.
-    void startLevels(double frequency, std::int16_t bandwidthStep, std::int16_t points);
-    void startSpectrum(double start, double stop, std::int16_t detector, std::int16_t sweeps);
-    void finish();
-    void clear() { armed_ = nullptr; }
+    // A start only arms the analyser.
+    void startLevels(Lines line, double frequency, std::int16_t bandwidthStep, std::int16_t points);
+    void startSpectrum(Lines line, double start, double stop, std::int16_t detector, std::int16_t sweeps);
+    Readings readings;
 
     /// What was measured last, `levels` or `spectrum`; fails when it was not this.
     template <typename Result>
-    const Result& measured(std::optional<Result> Analyser::*result) {
-        finish();
+    const Result& measured(std::optional<Result> Analyser::*result) const {
         if (!(this->*result)) throw Failure{model_->noData};
         return *(this->*result);
     }
@@ -67,11 +63,9 @@ public:
     double currentSweepTime() const;
 
 private:
-    void arm(std::function<void(Analyser&)> measure);
-
     const AnalyserModel* model_;
     double span_ = 0; // of the last spectrum, Hz
-    std::function<void(Analyser&)> armed_;
+    std::vector<double> levelsSoFar_;
 };
 
 } // namespace rig::standins

@@ -1,18 +1,23 @@
 // What the stand-ins for other makers' driver libraries have in common: sessions, errors, and settings that are
 // checked, kept and given back. A library is one `Driver<Instrument>`. An Instrument is a table of settings, with what
-// they are after a reset, and what it measures; it has a `resource`, kErrorTexts and kIdentity.
+// they are after a reset, and what it measures; it has a `resource`, kErrorTexts and kIdentity, and one that
+// measures has `readings`.
 #pragma once
 
+#include "platform/clock.h"
 #include "platform/handle_table.h"
 #include "platform/status.h"
 #include "platform/text.h"
+#include "rig/standins/readings.h"
 
 #include <algorithm>
 #include <array>
+#include <condition_variable>
 #include <cstdint>
 #include <memory>
 #include <mutex>
 #include <new>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -30,6 +35,7 @@ constexpr Status kSegmentInUse = status(0xBFFC0D12); // or not known at all
 constexpr Status kOutOfRange = status(0xBFFC0D13);
 constexpr Status kNoSession = status(0xBFFF000E);
 constexpr Status kNoResourceName = status(0xBFFF0012);
+constexpr Status kTimeOut = status(0xBFFF0015);
 constexpr Status kSystemError = status(0xBFFF0000);
 
 struct ErrorText {
@@ -116,16 +122,40 @@ public:
         });
     }
 
-    Status close(std::uint32_t session) { return sessions_.remove(session) ? 0 : kNoSession; }
+    /// Ends the waits of other threads.
+    Status close(std::uint32_t number) {
+        const std::shared_ptr<Session> session = sessions_.remove(number);
+        if (!session) return kNoSession;
+        if constexpr (kMeasures) {
+            std::lock_guard lock(session->mutex);
+            session->instrument.readings.cancel();
+            session->changed.notify_all();
+        }
+        return 0;
+    }
 
     /// Runs `action(instrument)`, one call of a session at a time. It returns a warning or nothing, and fails by
     /// throwing a Failure.
     template <typename Action>
     Status call(std::uint32_t number, Action action) {
-        return locked(number, [&](Session& session) {
-            Status result = guarded([&] { return action(session.instrument); });
-            if (result < 0 && session.errors.size() < kMostErrors) session.errors.push_back(result);
-            return result;
+        return locked(number, [&](Session& session, auto&) {
+            return recorded(session, [&] { return action(session.instrument); });
+        });
+    }
+
+    /// The same when the instrument has taken its readings, or was aborted; other calls go on meanwhile.
+    template <typename Action>
+    Status afterReadings(std::uint32_t number, Action action, std::optional<std::chrono::milliseconds> patience = {}) {
+        return locked(number, [&](Session& session, std::unique_lock<std::mutex>& lock) {
+            return recorded(session, [&] {
+                auto over = [&] { return !session.instrument.readings.awaitTrigger(); };
+                if (!patience)
+                    session.changed.wait(lock, over);
+                else if (!platform::waitFor(session.changed, lock, *patience, over))
+                    throw Failure{kTimeOut};
+                session.instrument.readings.catchUp();
+                return action(session.instrument);
+            });
         });
     }
 
@@ -153,7 +183,7 @@ public:
 
     /// The oldest error that was not asked for yet.
     Status takeError(std::uint32_t number, std::int32_t* code, char* message) {
-        return locked(number, [&](Session& session) {
+        return locked(number, [&](Session& session, auto&) {
             Status error = session.errors.empty() ? 0 : session.errors.front();
             if (error) session.errors.erase(session.errors.begin());
             put(code, error);
@@ -171,11 +201,24 @@ public:
     }
 
 private:
+    static constexpr bool kMeasures = requires(Instrument instrument) { instrument.readings; };
+
     struct Session {
-        explicit Session(const char* resource) : instrument(resource) { errors.reserve(kMostErrors); }
-        std::mutex mutex; // guards both members below
+        explicit Session(const char* resource) : instrument(resource) {
+            errors.reserve(kMostErrors);
+            if constexpr (kMeasures)
+                triggers.emplace(resource, TriggerInput::Role::reader, [this](const Trigger& trigger) {
+                    std::lock_guard lock(mutex);
+                    instrument.readings.onTrigger(trigger);
+                    if (!instrument.readings.awaitTrigger()) changed.notify_all();
+                    return platform::Clock::duration{};
+                });
+        }
+        std::mutex mutex; // guards instrument and errors
         Instrument instrument;
         std::vector<Status> errors;
+        std::condition_variable changed;
+        std::optional<TriggerInput> triggers; // the last member: no trigger comes while the others go
     };
     static constexpr std::size_t kMostErrors = 30; // later ones are lost
 
@@ -183,8 +226,17 @@ private:
     Status locked(std::uint32_t number, Action action) {
         std::shared_ptr<Session> session = sessions_.find(number);
         if (!session) return kNoSession;
-        std::lock_guard lock(session->mutex);
-        return action(*session);
+        std::unique_lock lock(session->mutex);
+        const Status result = action(*session, lock);
+        session->changed.notify_all();
+        return result;
+    }
+
+    template <typename Action>
+    static Status recorded(Session& session, Action action) {
+        Status result = guarded(action);
+        if (result < 0 && session.errors.size() < kMostErrors) session.errors.push_back(result);
+        return result;
     }
 
     template <typename Action>

@@ -67,58 +67,65 @@ std::uint32_t Parametric::defineSequence(std::vector<Step> steps) {
     return sequences.add(std::move(steps));
 }
 
-void Parametric::startSequence(std::uint32_t sequence) {
-    armed_ = [steps = sequences.at(sequence)](Parametric& module) { return module.run(steps); };
-    results_.reset();
-}
-
-void Parametric::startHistogram(std::int32_t samples, double triggerDelay, double aperture, double range) {
-    if (samples < 1 || samples > kMostHistogramSamples || !trigDel.limits().accepts(triggerDelay) ||
-        !histAper.accepts(aperture) || !rang.limits().accepts(range))
-        throw Failure{kOutOfRange};
-    armed_ = [=](Parametric&) {
-        Results results;
-        results.histogram = histogramOfNoise(samples, range);
-        return results;
-    };
-    results_.reset();
-}
-
-void Parametric::finish() {
-    if (auto armed = std::exchange(armed_, nullptr)) results_ = armed(*this);
-}
-
-const Parametric::Results& Parametric::results() {
-    finish();
-    if (!results_) throw Failure{kNoData};
-    return *results_;
-}
-
-Parametric::Results Parametric::run(const std::vector<Step>& steps) {
-    Results results;
-    results.subsegments.resize(subsegmentStarts.size());
-    double range = 0;
+std::vector<Parametric::Point> Parametric::pointsOf(const std::vector<Step>& steps) {
+    std::vector<Point> points;
     for (const Step& step : steps) {
         for (std::size_t point = 0; point < static_cast<std::size_t>(step.points); ++point) {
             // A segment shorter than the step's points goes on with its last value, or from its beginning.
             auto valueAt = [&](const auto& segment) {
                 return segment[segLoopMode.value() ? point % segment.size() : std::min(point, segment.size() - 1)];
             };
-            std::int16_t measurement = valueAt(measPar.at(step.measPar));
-            range = valueAt(rang.at(step.rang));
-            results.points.push_back(measure(measurement));
-            for (std::vector<Pair>& part : results.subsegments)
-                part.push_back(measure(measurement));
-            bool clipped = signalModel().readAmplitudeVolts() > kHeadroom * range;
-            results.statuses.push_back(clipped ? kOverRange : 0);
-            results.raw[measurement];
+            points.push_back({valueAt(measPar.at(step.measPar)), valueAt(rang.at(step.rang))});
         }
     }
-    for (auto& [measurement, pairs] : results.raw)
+    return points;
+}
+
+void Parametric::start(std::size_t count, Readings::Take take) {
+    results_ = {};
+    isComplete_ = count == 0;
+    readings.start(resource, backplaneLine(trigSour.value()), count, [=, this](std::size_t reading) {
+        take(reading);
+        isComplete_ = reading + 1 == count;
+    });
+}
+
+void Parametric::startSequence(std::uint32_t sequence) {
+    const std::vector<Point> points = pointsOf(sequences.at(sequence));
+    start(points.size(), [this, points](std::size_t reading) {
+        measurePoint(points[reading]);
+        if (reading + 1 == points.size()) measureAlongTrack(points.back().range);
+    });
+    results_.subsegments.resize(subsegmentStarts.size());
+}
+
+void Parametric::startHistogram(std::int32_t samples, double triggerDelay, double aperture, double range) {
+    if (samples < 1 || samples > kMostHistogramSamples || !trigDel.limits().accepts(triggerDelay) ||
+        !histAper.accepts(aperture) || !rang.limits().accepts(range))
+        throw Failure{kOutOfRange};
+    start(1, [=, this](std::size_t) { results_.histogram = histogramOfNoise(samples, range); });
+}
+
+const Parametric::Results& Parametric::results() const {
+    if (!isComplete_) throw Failure{kNoData};
+    return results_;
+}
+
+void Parametric::measurePoint(const Point& point) {
+    results_.points.push_back(measure(point.measurement));
+    for (std::vector<Pair>& part : results_.subsegments)
+        part.push_back(measure(point.measurement));
+    bool clipped = signalModel().readAmplitudeVolts() > kHeadroom * point.range;
+    results_.statuses.push_back(clipped ? kOverRange : 0);
+    results_.raw[point.measurement];
+}
+
+/// The raw data are those of the last point, for each measurement that the sequence holds.
+void Parametric::measureAlongTrack(double range) {
+    for (auto& [measurement, pairs] : results_.raw)
         for (std::size_t i = 0; i < kRawPoints; ++i)
             pairs.push_back(measure(measurement));
-    if (results.raw.contains(baseline)) results.histogram = histogramOfNoise(kBaselineSamples, range);
-    return results;
+    if (results_.raw.contains(baseline)) results_.histogram = histogramOfNoise(kBaselineSamples, range);
 }
 
 Parametric::Pair Parametric::measure(std::int16_t measurement) const {

@@ -7,7 +7,6 @@
 
 #include <array>
 #include <cstdint>
-#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -84,23 +83,29 @@ public:
     std::uint32_t defineSequence(std::vector<Step> steps);
     Numbered<std::vector<Step>> sequences;
 
-    // A start only arms the module. It measures when somebody waits for the end or asks for results: by then the
-    // other modules have written the track and moved the head.
+    // A start only arms the module.
     void startSequence(std::uint32_t sequence);
     void startHistogram(std::int32_t samples, double triggerDelay, double aperture, double range);
-    void finish();
-    void abort() { armed_ = nullptr; }
-    /// What was started last; fails when that was nothing, or was aborted.
-    const Results& results();
+    Readings readings;
+    /// Of what was started last; fails when that was nothing, or was aborted.
+    const Results& results() const;
 
 private:
+    struct Point {
+        std::int16_t measurement;
+        double range; // volts
+    };
+
     bool isUsed(std::uint32_t segment) const;
     static bool isMeasurement(std::int16_t code);
+    std::vector<Point> pointsOf(const std::vector<Step>& steps);
+    void start(std::size_t count, Readings::Take take);
     Pair measure(std::int16_t measurement) const;
-    Results run(const std::vector<Step>& steps);
+    void measurePoint(const Point& point);
+    void measureAlongTrack(double range);
 
-    std::function<Results(Parametric&)> armed_;
-    std::optional<Results> results_;
+    Results results_;
+    bool isComplete_ = false;
 };
 
 } // namespace rig::standins

@@ -30,7 +30,7 @@ Status firstWarning(const Parametric::Results& results) {
 
 Status fetchRaw(std::uint32_t session, Parametric::Measurement measurement, std::int16_t* points, double* positive,
                 double* negative) {
-    return driver.call(session, [&](Parametric& module) {
+    return driver.afterReadings(session, [&](Parametric& module) {
         const auto& raw = module.results().raw;
         auto found = raw.find(measurement);
         if (found == raw.end()) throw Failure{Parametric::kNoData};
@@ -146,14 +146,14 @@ int32_t tkr7164_initHistSample(uint32_t session, int32_t samples, double trigger
                        [&](Parametric& module) { module.startHistogram(samples, triggerDelay, aperture, range); });
 }
 int32_t tkr7164_wai(uint32_t session) {
-    return driver.call(session, [](Parametric& module) { module.finish(); });
+    return driver.afterReadings(session, [](Parametric&) {});
 }
 int32_t tkr7164_abor(uint32_t session) {
-    return driver.call(session, [](Parametric& module) { module.abort(); });
+    return driver.call(session, [](Parametric& module) { module.readings.cancel(); });
 }
 
 int32_t tkr7164_fetch_Q(uint32_t session, int16_t* points, double* positive, double* negative) {
-    return driver.call(session, [&](Parametric& module) {
+    return driver.afterReadings(session, [&](Parametric& module) {
         const Parametric::Results& results = module.results();
         putPairs(points, positive, negative, results.points);
         return firstWarning(results);
@@ -161,7 +161,7 @@ int32_t tkr7164_fetch_Q(uint32_t session, int16_t* points, double* positive, dou
 }
 int32_t tkr7164_fetchSubseg_Q(uint32_t session, int16_t subsegment, int16_t* points, double* positive,
                               double* negative) {
-    return driver.call(session, [&](Parametric& module) {
+    return driver.afterReadings(session, [&](Parametric& module) {
         const Parametric::Results& results = module.results();
         if (subsegment < 0 || static_cast<std::size_t>(subsegment) >= results.subsegments.size())
             throw Failure{kOutOfRange};
@@ -170,7 +170,8 @@ int32_t tkr7164_fetchSubseg_Q(uint32_t session, int16_t subsegment, int16_t* poi
     });
 }
 int32_t tkr7164_measStat_Q(uint32_t session, int16_t* points, int32_t* statuses) {
-    return driver.call(session, [&](Parametric& module) { putList(points, statuses, module.results().statuses); });
+    return driver.afterReadings(session,
+                                [&](Parametric& module) { putList(points, statuses, module.results().statuses); });
 }
 int32_t tkr7164_calcStat_Q(uint32_t session, int16_t* points, int32_t* statuses) {
     return tkr7164_measStat_Q(session, points, statuses);
@@ -182,7 +183,7 @@ int32_t tkr7164_fetchPwRaw_Q(uint32_t session, int16_t* points, double* positive
     return fetchRaw(session, Parametric::pulseWidth, points, positive, negative);
 }
 int32_t tkr7164_fetchBaseHist_Q(uint32_t session, double* volts, int32_t* positiveCounts, int32_t* negativeCounts) {
-    return driver.call(session, [&](Parametric& module) {
+    return driver.afterReadings(session, [&](Parametric& module) {
         const auto& histogram = module.results().histogram;
         if (!histogram) throw Failure{Parametric::kNoData};
         if (volts) std::ranges::copy(histogram->volts, volts);

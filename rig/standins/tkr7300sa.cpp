@@ -30,6 +30,12 @@ struct Instrument : Analyser {
         if (resource.find(',') != std::string::npos) return 3;
         return platform::equalNoCase(std::string_view(resource).substr(0, 4), "GPIB") ? 1 : 2;
     }
+
+    /// The input on the front panel, which is the only one of a GPIB analyser, is cabled to BNC 2.
+    rig::Lines triggerLine() const {
+        constexpr std::int16_t gpib = 1, frontPanel = 8;
+        return analyser() == gpib || trigSour.value() == frontPanel ? rig::kBnc2 : rig::backplaneLine(trigSour.value());
+    }
 };
 
 Driver<Instrument> driver(0x73000001);
@@ -73,7 +79,7 @@ int32_t tkr7300sa_sweepTime(uint32_t session, double seconds) {
 }
 
 int32_t tkr7300sa_measStat_Q(uint32_t session, int16_t* points, int32_t* statuses) {
-    return driver.call(session, [&](Instrument& instrument) {
+    return driver.afterReadings(session, [&](Instrument& instrument) {
         const auto& levels = instrument.measured(&Analyser::levels).points;
         putList(points, statuses, std::vector<int32_t>(levels.size(), 0)); // the simulated signal is always good
     });
@@ -82,7 +88,7 @@ int32_t tkr7300sa_levelRawDataPoinMax_Q(uint32_t session, int16_t* points) {
     return driver.call(session, [&](Instrument&) { put(points, Analyser::kLevelTracePoints); });
 }
 int32_t tkr7300sa_levelRawData_Q(uint32_t session, int16_t* points, double* times, double* levels) {
-    return driver.call(session, [&](Instrument& instrument) {
+    return driver.afterReadings(session, [&](Instrument& instrument) {
         const Analyser::Trace& trace = instrument.measured(&Analyser::levels).trace;
         putList(points, times, trace.x);
         putList(nullptr, levels, trace.levels);

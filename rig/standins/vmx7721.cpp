@@ -20,6 +20,8 @@ struct Instrument : Analyser {
     static constexpr Identity kIdentity{"A", "A.01.03", "JP77210001"};
 
     explicit Instrument(std::string name) : Analyser(std::move(name), kModel) {}
+
+    static rig::Lines triggerLine() { return rig::kBnc2; }
 };
 
 Driver<Instrument> driver(0x77210001);

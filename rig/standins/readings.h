@@ -1,0 +1,49 @@
+// The readings that a stand-in was started for. Where a head interface drives the trigger lines it takes one for each
+// trigger on its line. Without one it takes them all when somebody waits for the end or asks for results: by then the
+// other modules have written the track and moved the head.
+#pragma once
+
+#include "rig/trigger_lines.h"
+
+#include <cstddef>
+#include <functional>
+#include <string_view>
+#include <utility>
+
+namespace rig::standins {
+
+class Readings {
+public:
+    using Take = std::function<void(std::size_t reading)>;
+    /// A reading that needs no trigger uses one that comes, but nobody has to wait for it.
+    enum class Need { trigger, noTrigger };
+
+    void start(std::string_view resource, Lines line, std::size_t count, Take take, Need need = Need::trigger) {
+        line_ = line;
+        needsTriggers_ = need == Need::trigger && isTriggered(resource);
+        taken_ = 0;
+        count_ = count;
+        take_ = std::move(take);
+    }
+    void cancel() { count_ = taken_; }
+
+    bool arePending() const { return taken_ < count_; }
+    bool awaitTrigger() const { return arePending() && needsTriggers_; }
+
+    void onTrigger(const Trigger& trigger) {
+        if (arePending() && trigger.lines & line_) take_(taken_++);
+    }
+    /// Takes those that wait for no trigger.
+    void catchUp() {
+        while (arePending() && !needsTriggers_)
+            take_(taken_++);
+    }
+
+private:
+    Lines line_ = 0;
+    bool needsTriggers_ = false;
+    std::size_t taken_ = 0, count_ = 0;
+    Take take_;
+};
+
+} // namespace rig::standins
