@@ -37,7 +37,7 @@ constexpr auto kRevolution = std::chrono::microseconds(8333); // from one trigge
 enum SegmentType : std::size_t { kBitRates, kDataNumbers };
 
 // What the module only keeps and gives back.
-const modules::k7163::Command* const kSettings[] = {
+const modules::Command* const kSettings[] = {
     &modules::k7163::clocRefSour,       &modules::k7163::clocOutSour,
     &modules::k7163::selPatt,           &modules::k7163::prePatt,
     &modules::k7163::preDataPol,        &modules::k7163::postDataPol,
@@ -124,7 +124,7 @@ K7163::K7163(const BenchEntry& entry) : DspModule(entry, {.refused = kHardwareEr
 void K7163::restart() { state_ = {}; }
 
 std::int16_t K7163::execute(DspCommand& command) {
-    for (const modules::k7163::Command* setting : kSettings) {
+    for (const modules::Command* setting : kSettings) {
         if (command.number == setting->number.command) {
             state_.settings[command.number] = command.takeWords();
             return 0;

@@ -1,12 +1,13 @@
 #include "modules/common/dsp_core.h"
 
-#include "modules/common/driver_error.h"
 #include "modules/common/dsp_mailbox.h"
+#include "modules/common/statuses.h"
 #include "platform/clock.h"
+#include "platform/failure.h"
 
 #include <algorithm>
 #include <array>
-#include <map>
+#include <condition_variable>
 
 namespace modules {
 
@@ -30,26 +31,31 @@ void awaitModule(std::int32_t seconds, Ready ready) {
     const auto deadline = platform::Clock::now() + std::chrono::seconds(seconds);
     platform::Clock::duration pause = kFirstPause;
     while (!ready()) {
-        if (platform::Clock::now() >= deadline) throw DriverError(driver_status::kNoAnswer);
+        if (platform::Clock::now() >= deadline) throw platform::Failure{driver_status::kNoAnswer};
         platform::sleepFor(pause);
         pause = std::min<platform::Clock::duration>(2 * pause, kLongestPause);
     }
 }
 
-std::shared_ptr<DspExchange> exchangeWith(std::uint16_t logicalAddress) {
-    static std::mutex mutex; // guards the map
-    static std::map<std::uint16_t, std::weak_ptr<DspExchange>> exchanges;
-    std::lock_guard lock(mutex);
-    auto& known = exchanges[logicalAddress];
-    auto exchange = known.lock();
-    if (!exchange) known = exchange = std::make_shared<DspExchange>();
-    return exchange;
-}
-
 } // namespace
 
+/// The one exchange of commands that a module has, whatever sessions of its driver are open on it.
+struct CDspCore::Exchange {
+    std::recursive_mutex mutex; // held at least from sending a command to the end of its answer; guards `unanswered`
+    bool unanswered = true;     // the last command may still be at work, also one of a session that is closed
+    std::atomic<bool> lastCommandStarts = false; // it starts a measurement, and nobody waits for its answer
+
+    // An abort must get through while a command hangs, so it has a lock of its own.
+    std::mutex startMutex; // guards `starter`; `starts` changes only while that is set
+    std::condition_variable startEnded;
+    const CDspCore* starter = nullptr; // whose start is on its way
+    std::atomic<std::uint64_t> starts = 1;
+};
+
 CDspCore::CDspCore(const CVisa& visa, ReturnCodes codes)
-    : visa_(visa), codes_(codes), exchange_(exchangeWith(visa.viGetAttribute(VI_ATTR_VXI_LA))) {}
+    : visa_(visa), codes_(codes), exchange_(visa.sharedBySessions<Exchange>()) {}
+
+CDspCore::Hold CDspCore::hold() { return Hold(exchange_->mutex); }
 
 void CDspCore::awaitReady(std::uint16_t statusBit, std::int32_t seconds) {
     awaitModule(seconds, [&] { return !(visa_.viIn16(VI_A16_SPACE, kControl) & statusBit); });
@@ -58,7 +64,7 @@ void CDspCore::awaitReady(std::uint16_t statusBit, std::int32_t seconds) {
 void CDspCore::dspOpen() { awaitReady(kBooting, kBootTime); }
 
 void CDspCore::dspReset() {
-    std::lock_guard lock(exchange_->mutex);
+    const Hold held = hold();
     visa_.viOut16(VI_A16_SPACE, kControl, kReset);
     awaitReady(kBooting, kBootTime);
     exchange_->unanswered = false;
@@ -71,12 +77,18 @@ std::string CDspCore::dspFWInfo() {
 }
 
 void CDspCore::chkFWRevision(std::string_view revision, std::size_t count) {
-    if (dspFWInfo().substr(0, count) != revision.substr(0, count)) throw DriverError(driver_status::kWrongFirmware);
+    if (dspFWInfo().substr(0, count) != revision.substr(0, count))
+        throw platform::Failure{driver_status::kWrongFirmware};
+}
+
+void CDspCore::awaitLastCommand() {
+    if (exchange_->unanswered) awaitReady(kBusy, kTimeout);
+    exchange_->unanswered = exchange_->lastCommandStarts = false;
 }
 
 void CDspCore::send(std::uint32_t command, std::span<const std::uint32_t> parameters) {
-    if (parameters.size() > kParameterWords) throw DriverError(driver_status::kNoRoom);
-    if (exchange_->unanswered) awaitReady(kBusy, kTimeout);
+    if (parameters.size() > kParameterWords) throw platform::Failure{driver_status::kNoRoom};
+    awaitLastCommand();
     std::vector<std::uint32_t> message{command, kSent, 0, static_cast<std::uint32_t>(parameters.size())};
     message.insert(message.end(), parameters.begin(), parameters.end());
     visa_.viMoveOut32(VI_A32_SPACE, busOffset(kHeader), message);
@@ -84,9 +96,15 @@ void CDspCore::send(std::uint32_t command, std::span<const std::uint32_t> parame
     visa_.viOut16(VI_A16_SPACE, kControl, kStart);
 }
 
+void CDspCore::dspExec(std::uint32_t command, std::uint32_t value) {
+    const Hold held = hold();
+    send(command, {&value, 1});
+    exchange_->lastCommandStarts = true;
+}
+
 Status CDspCore::exec(std::uint32_t command, std::span<const std::uint32_t> parameters,
                       std::vector<std::uint32_t>& results, std::int32_t seconds) {
-    std::lock_guard lock(exchange_->mutex);
+    const Hold held = hold();
     send(command, parameters);
 
     std::array<std::uint32_t, kHeaderWords + kShortAnswer> answer{};
@@ -102,13 +120,53 @@ Status CDspCore::exec(std::uint32_t command, std::span<const std::uint32_t> para
         results.resize(count);
         dspReadBlock(kParameters + kShortAnswer, std::span(results).subspan(kShortAnswer));
     }
-    return codes_.status(static_cast<std::int16_t>(answer[kReturnCode]));
+    const auto code = static_cast<std::int16_t>(answer[kReturnCode]);
+    return code == 0 ? 0 : platform::lookUp(codes_.table, code).value_or(codes_.other);
 }
 
 void CDspCore::dspAbort() { visa_.viOut16(VI_A16_SPACE, kControl, kAbort); }
 
-/// A command at work may be the one that starts the measurement.
-bool CDspCore::dspMeasuring() { return visa_.viIn16(VI_A16_SPACE, kControl) & (kMeasuring | kBusy); }
+Status CDspCore::startOwn(const std::function<Status()>& commands) {
+    const Hold held = hold();
+    auto setStarter = [this](const CDspCore* starter) {
+        std::lock_guard lock(exchange_->startMutex);
+        exchange_->starter = starter;
+        exchange_->startEnded.notify_all();
+    };
+    setStarter(this);
+    try {
+        const Status status = commands();
+        if (status == 0) ownStart_ = ++exchange_->starts;
+        setStarter(nullptr);
+        return status;
+    } catch (...) {
+        setStarter(nullptr);
+        throw;
+    }
+}
+
+bool CDspCore::startedLast() const { return ownStart_ == exchange_->starts; }
+
+/// A command at work counts only when it is the one that starts the measurement.
+bool CDspCore::dspMeasuring() {
+    const std::uint16_t bits = exchange_->lastCommandStarts ? kMeasuring | kBusy : kMeasuring;
+    return (visa_.viIn16(VI_A16_SPACE, kControl) & bits) && startedLast();
+}
+
+bool CDspCore::isAnyMeasuring() {
+    const Hold held = hold();
+    awaitLastCommand();
+    return visa_.viIn16(VI_A16_SPACE, kControl) & kMeasuring;
+}
+
+void CDspCore::abortOwn() {
+    std::unique_lock lock(exchange_->startMutex);
+    // Whose measurement runs is open until the module has answered another session's start.
+    exchange_->startEnded.wait(lock, [this] { return !exchange_->starter || exchange_->starter == this; });
+    // A start of this session that hangs is ended as well, but not at the cost of what another one puts out.
+    if (startedLast() || (exchange_->starter == this && !(visa_.viIn16(VI_A16_SPACE, kControl) & kMeasuring)))
+        dspAbort();
+}
 
 void CDspCore::dspLedDisp(std::uint16_t pattern) { visa_.viOut16(VI_A16_SPACE, kLights, pattern); }
 
@@ -139,13 +197,13 @@ Status CDspExecParam::exec(std::uint32_t command) {
 void CDspExecParam::execUndo(std::uint32_t command) {
     try {
         exec(command);
-    } catch (const DriverError&) {
+    } catch (const platform::Failure&) {
     }
 }
 
 std::uint32_t CDspExecParam::next() {
     if (taken_ < results_.size()) return results_[taken_++];
-    if (status_ == 0) throw DriverError(driver_status::kNoAnswer);
+    if (status_ == 0) throw platform::Failure{driver_status::kNoAnswer};
     return 0;
 }
 

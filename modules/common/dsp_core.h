@@ -1,14 +1,16 @@
 // Access to the processor (DSP) of a module: its memory, and numbered commands with parameters and results. The
-// drivers of the K7161, K7163 and K7167 are built on it. A failed access is thrown as a DriverError; a command that
+// drivers of the K7161, K7163 and K7167 are built on it. A failed access is thrown as a Failure; a command that
 // the module refuses gives its return code as a status.
 #pragma once
 
-#include "modules/common/code_table.h"
 #include "modules/common/visa_session.h"
+#include "platform/code_table.h"
 
+#include <atomic>
 #include <bit>
 #include <concepts>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -35,10 +37,10 @@ constexpr Number fromDspWord(std::uint32_t word) {
         return static_cast<Number>(word);
 }
 
-/// The one exchange of commands that a module has, whatever sessions of its driver are open on it.
-struct DspExchange {
-    std::mutex mutex;       // held from sending a command to the end of its answer; guards the flag
-    bool unanswered = true; // the last command may still be at work, also one of a session that is closed
+/// What a module's processor means by a return code. Codes that the table does not hold are `other`.
+struct ReturnCodes {
+    std::span<const platform::CodeStatus> table;
+    platform::Status other;
 };
 
 class CDspCore {
@@ -57,13 +59,13 @@ public:
     /// Throws when the firmware differs from `revision` in the first `count` characters.
     void chkFWRevision(std::string_view revision, std::size_t count);
 
-    /// Sends a command with one value and does not wait for its end.
-    template <typename Number>
-    void dspExec(std::uint32_t command, Number value) {
-        std::uint32_t word = toDspWord(value);
-        std::lock_guard lock(exchange_->mutex);
-        send(command, {&word, 1});
-    }
+    /// Keeps the commands of all other sessions and threads away from the module, for a call that needs several
+    /// exchanges or finds its results in the processor's memory. Holds nest. Nobody waits for a measurement under one.
+    using Hold = std::unique_lock<std::recursive_mutex>;
+    [[nodiscard]] Hold hold();
+
+    /// Sends a command that starts a measurement, and does not wait for its answer.
+    void dspExec(std::uint32_t command, std::uint32_t value);
     /// Sends a command with one value and gives the module's answer as a status.
     template <typename Number>
     platform::Status dspExecWait(std::uint32_t command, Number value, std::int32_t seconds = kTimeout) {
@@ -77,8 +79,18 @@ public:
 
     /// Ends the running measurement and the running command, whoever waits for them.
     void dspAbort();
-    /// Whether a measurement is running.
+
+    /// Runs the commands of a start under a hold. When they give 0, the measurement is this session's.
+    platform::Status startOwn(const std::function<platform::Status()>& commands);
+    /// Whether the last measurement that began on the module is this session's.
+    bool startedLast() const;
+    /// Whether this session's measurement is running.
     bool dspMeasuring();
+    /// Whether anybody's is. The answer lasts as long as the caller's hold.
+    bool isAnyMeasuring();
+    /// dspAbort(), unless another session has started a measurement since this one did.
+    void abortOwn();
+
     void dspLedDisp(std::uint16_t pattern);
 
     // Memory by word addresses of the processor.
@@ -88,12 +100,16 @@ public:
     void dspWriteBlock(std::uint32_t address, std::span<const std::uint32_t> words);
 
 private:
+    struct Exchange;
+
+    void awaitLastCommand();
     void send(std::uint32_t command, std::span<const std::uint32_t> parameters);
     void awaitReady(std::uint16_t statusBit, std::int32_t seconds);
 
     const CVisa& visa_;
     const ReturnCodes codes_;
-    const std::shared_ptr<DspExchange> exchange_;
+    const std::shared_ptr<Exchange> exchange_;
+    std::atomic<std::uint64_t> ownStart_ = 0; // the module's count of starts after this session's last one
 };
 
 /// One command with its parameters and, after exec(), its results, both in order. It can be filled and run again.
@@ -115,6 +131,9 @@ public:
     platform::Status exec(std::uint32_t command);
     /// The same to undo what has failed half-way: a failure of its own would hide the first one.
     void execUndo(std::uint32_t command);
+
+    /// Of the last exec().
+    platform::Status status() const { return status_; }
 
     /// The next result. A refused command may leave some out: they are 0. Fewer results than the driver knows of
     /// after a successful one are thrown as no answer.

@@ -1,57 +1,49 @@
 #include "modules/common/error_sys.h"
 
-#include "modules/common/code_table.h"
-#include "modules/common/driver_error.h"
 #include "platform/visa/visa.h"
+
+#include <algorithm>
+#include <functional>
 
 namespace modules {
 
-namespace {
-
-constexpr StatusText kTexts[] = {
-    {0x00000000, "No error"},
-    {0x80000000, "Unknown failure."},
-    {0xBFFC0011, "Instrument identification query failed."},
-    {0xBFFC0D04, "The module refused the command."},
-    {0xBFFC0D10, "A measurement is running."},
-    {0xBFFC0D11, "Insufficient system resources to define a sequence/segment."},
-    {0xBFFC0D12, "Invalid handle, or the segment is in use."},
-    {0xBFFC0D13, "Parameter out of range."},
-    {0xBFFC0D20, "The module's processor does not answer."},
-    {0xBFFC0D23, "The firmware revision does not fit the driver."},
-    {0xBFFC0D28, "Start ignored, a measurement is running."},
-};
-
-} // namespace
-
-void CErrorSys::errorReport(platform::Status status, std::string text) {
-    std::uint32_t session;
-    Callback callback;
-    void* userData;
-    {
-        std::lock_guard lock(mutex_);
-        if (errors_.size() == kLongestQueue) errors_.pop_front();
-        errors_.push_back({status, std::move(text)});
-        session = session_;
-        callback = callback_;
-        userData = userData_;
-    }
-    if (callback) callback(session, status, userData);
-    throw DriverError(status);
+void CErrorSys::errorReport(platform::Status status, std::string_view text, int line) {
+    std::string recorded(text);
+    if (const auto place = recorded.find(kPlace); place != std::string::npos)
+        recorded.replace(place, std::string::npos, rules_.sourceFile + (" (" + std::to_string(line)) + ")");
+    record(status, std::move(recorded));
+    throw SettledFailure{{status}};
 }
 
-CErrorInfo CErrorSys::error_query() {
+void CErrorSys::add(platform::Status status, std::string text, std::thread::id thread) {
+    errors_.push({status, std::move(text)});
     std::lock_guard lock(mutex_);
-    if (errors_.empty()) return {0, std::string(textOf(kTexts, 0))};
-    CErrorInfo error;
-    if (order_ == Order::oldestFirst) {
-        error = std::move(errors_.front());
-        errors_.pop_front();
-    } else {
-        error = std::move(errors_.back());
-        errors_.pop_back();
+    if (callback_) notices_.push_back({thread, status});
+}
+
+void CErrorSys::tellHost() {
+    auto isDue = [](const Notice& notice) {
+        return notice.thread == std::this_thread::get_id() || notice.thread == std::thread::id();
+    };
+    for (;;) {
+        std::unique_lock lock(mutex_);
+        const auto next = std::ranges::find_if(notices_, isDue);
+        if (next == notices_.end()) return;
+        const auto tell = std::bind_front(callback_, session_, next->status, userData_);
+        notices_.erase(next);
+        lock.unlock();
+        tell();
     }
-    return error;
+}
+
+CErrorInfo CErrorSys::error_query() { return errors_.pop().value_or(CErrorInfo{0, error_message(0)}); }
+
+std::string CErrorSys::error_message(platform::Status status) const {
+    if (const auto text = platform::lookUp(rules_.texts, status)) return *text;
+    if (const auto text = platform::lookUp(driver_status::kTexts, status)) return *text;
+    char text[256] = "";
+    ::viStatusDesc(VI_NULL, status, text);
+    return text;
 }
 
 void CErrorSys::setErrorCallback(std::uint32_t session, Callback callback, void* userData) {
@@ -59,18 +51,12 @@ void CErrorSys::setErrorCallback(std::uint32_t session, Callback callback, void*
     session_ = session;
     callback_ = callback;
     userData_ = userData;
+    if (!callback) notices_.clear();
 }
 
 CErrorSys::Callback CErrorSys::errorCallback() const {
     std::lock_guard lock(mutex_);
     return callback_;
-}
-
-std::string CErrorSys::error_message(platform::Status status) {
-    if (std::string_view text = textOf(kTexts, status); !text.empty()) return std::string(text);
-    char text[256] = "";
-    ::viStatusDesc(VI_NULL, status, text);
-    return text;
 }
 
 } // namespace modules

@@ -11,11 +11,11 @@ namespace modules {
 
 using namespace module_registers;
 
-CTkr715x::CTkr715x(std::uint16_t modelCode, const std::string& resource, bool idQuery, CErrorSys::Order order)
-    : visa_(resource), errors_(order) {
+CTkr715x::CTkr715x(std::uint16_t modelCode, const std::string& resource, bool idQuery, ErrorRules errorRules)
+    : visa_(resource), errors_(errorRules) {
     if (idQuery && (visa_.viGetAttribute(VI_ATTR_MANF_ID) != platform::visa::kMakerId ||
                     visa_.viGetAttribute(VI_ATTR_MODEL_CODE) != modelCode))
-        throw DriverError(driver_status::kWrongModule);
+        throw platform::Failure{driver_status::kWrongModule};
 }
 
 std::string CTkr715x::driverRevision() const { return platform::kDriverRevision; }
@@ -42,9 +42,9 @@ std::string CTkr715x::serial_Q() const {
     return text.substr(0, text.find('\0'));
 }
 
-CVmxt716x::CVmxt716x(std::uint16_t modelCode, const std::string& resource, bool idQuery, CErrorSys::Order order,
+CVmxt716x::CVmxt716x(std::uint16_t modelCode, const std::string& resource, bool idQuery, ErrorRules errorRules,
                      ReturnCodes codes)
-    : CTkr715x(modelCode, resource, idQuery, order), dsp_(visa_, codes) {
+    : CTkr715x(modelCode, resource, idQuery, errorRules), dsp_(visa_, codes) {
     trigger_.setAbort([this] { dsp_.dspAbort(); });
     trigger_.setMeasuring([this] { return dsp_.dspMeasuring(); });
     event_.emplace(resource, [this](std::uint16_t message) {
@@ -55,15 +55,6 @@ CVmxt716x::CVmxt716x(std::uint16_t modelCode, const std::string& resource, bool 
 void CVmxt716x::close() {
     trigger_.close();
     event_.reset();
-}
-
-void CVmxt716x::start(const char* text, std::function<platform::Status()> routine) {
-    trigger_.setSeq(std::move(routine));
-    try {
-        check(trigger_.initImm(), text);
-    } catch (const CTrigSys::xInitIgnored&) {
-        errorReport(driver_status::kStartIgnored, text);
-    }
 }
 
 } // namespace modules

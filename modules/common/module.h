@@ -2,23 +2,23 @@
 // and identification. CVmxt716x adds a processor (DSP), which measures under the trigger system.
 #pragma once
 
-#include "modules/common/driver_error.h"
+#include "modules/common/command_port.h"
 #include "modules/common/dsp_core.h"
 #include "modules/common/error_sys.h"
 #include "modules/common/trig_sys.h"
 #include "modules/common/visa_session.h"
 
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace modules {
 
 class CTkr715x {
 public:
-    /// Opens the module; with `idQuery` it must be of this model. Failures are thrown as a DriverError.
-    CTkr715x(std::uint16_t modelCode, const std::string& resource, bool idQuery, CErrorSys::Order order);
+    /// Opens the module; with `idQuery` it must be of this model. Failures are thrown as a Failure.
+    CTkr715x(std::uint16_t modelCode, const std::string& resource, bool idQuery, ErrorRules errorRules);
     CTkr715x(const CTkr715x&) = delete;
     CTkr715x& operator=(const CTkr715x&) = delete;
 
@@ -29,7 +29,7 @@ public:
     std::string board_rev_Q() const;    // "C.00"
     std::string serial_Q() const;
 
-    CErrorInfo error_query() { return errors_.error_query(); }
+    CErrorSys& errors() { return errors_; }
     void setErrorCallback(CErrorSys::Callback callback, void* userData) {
         errors_.setErrorCallback(session(), callback, userData);
     }
@@ -37,12 +37,10 @@ public:
 protected:
     ~CTkr715x() = default;
 
-    [[noreturn]] void errorReport(platform::Status status, std::string text) {
-        errors_.errorReport(status, std::move(text));
+    [[noreturn]] void errorReport(platform::Status status, std::string_view text, int line = __builtin_LINE()) {
+        errors_.errorReport(status, text, line);
     }
-    void check(platform::Status status, const std::string& text) {
-        if (status != 0) errorReport(status, text);
-    }
+    void check(platform::Status status, std::string_view text) { errors_.check(status, text); }
 
     const CVisa visa_;
     CErrorSys errors_;
@@ -51,7 +49,7 @@ protected:
 class CVmxt716x : public CTkr715x {
 public:
     /// `codes` translates what the module's processor answers.
-    CVmxt716x(std::uint16_t modelCode, const std::string& resource, bool idQuery, CErrorSys::Order order,
+    CVmxt716x(std::uint16_t modelCode, const std::string& resource, bool idQuery, ErrorRules errorRules,
               ReturnCodes codes);
 
     /// The session closes: ends the waits of other threads; no measurement starts any more.
@@ -65,14 +63,15 @@ public:
     std::uint32_t dspPeek(std::uint32_t address) { return dsp_.dspPeek(address); }
     void dspPoke(std::uint32_t address, std::uint32_t value) { dsp_.dspPoke(address, value); }
 
+    /// The part of the module object that runs the rows of the driver's commands.h.
+    CommandPort& port() { return port_; }
+
 protected:
     ~CVmxt716x() = default;
 
-    /// Starts a measurement with `routine`; a failure is reported with `text`.
-    void start(const char* text, std::function<platform::Status()> routine);
-
     CDspCore dsp_;
-    CTrigSys trigger_; // the driver sets its start; an abort and the end of a measurement are set up
+    CTrigSys trigger_; // starts go through port_; an abort and the end of a measurement are set up
+    CommandPort port_{dsp_, errors_, trigger_};
 
 private:
     std::optional<CEvent> event_; // the last member: no signal comes while the others go

@@ -3,10 +3,12 @@
 #pragma once
 
 #include "modules/common/error_sys.h"
+#include "modules/common/object_registry.h"
 #include "modules/common/segments.h"
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <string>
 
 namespace modules {
@@ -57,5 +59,14 @@ private:
 
     CErrorSys& errors_;
 };
+
+/// An operation of one kind of segment as a function of the module object, for an exported line:
+/// `of(&Sequences::gateDelays, &SegmentKind<double>::define)`.
+template <typename Kind, typename Owner, typename Operation>
+auto of(Kind Owner::*kind, Operation operation) {
+    return [=](auto& module, auto... arguments) {
+        return std::invoke(operation, partOf<Owner>(module).*kind, arguments...);
+    };
+}
 
 } // namespace modules

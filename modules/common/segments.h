@@ -4,7 +4,8 @@
 // redefinition leaves behind.
 #pragma once
 
-#include "modules/common/driver_error.h"
+#include "modules/common/statuses.h"
+#include "platform/failure.h"
 
 #include <cstdint>
 #include <functional>
@@ -14,6 +15,12 @@
 #include <vector>
 
 namespace modules {
+
+/// A failure of the segment and sequence stores. Nothing is recorded yet: the member that catches it reports the
+/// status with its own name.
+struct CSeqSegErr : platform::Failure {
+    explicit CSeqSegErr(platform::Status status) : Failure{status} {}
+};
 
 /// Issues the numbers by which callers name segments and sequences; no two in a driver are equal.
 std::uint32_t nextSeqSegHandle();

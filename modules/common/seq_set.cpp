@@ -14,12 +14,16 @@ std::uint32_t nextSeqSegHandle() {
 Sequence Sequence::from(std::int16_t steps, const std::int16_t* counts,
                         std::span<const std::uint32_t* const> segments) {
     Sequence sequence{.counts = {counts, counts + steps}, .segments = {}};
-    for (const std::uint32_t* handles : segments)
+    for (const std::uint32_t* handles : segments) {
+        platform::requirePointers(driver_status::kOutOfRange, handles);
         sequence.segments.emplace_back(handles, handles + steps);
+    }
     return sequence;
 }
 
 void Sequence::copyTo(std::int16_t* steps, std::int16_t* points, std::span<std::uint32_t* const> handles) const {
+    for (const std::uint32_t* array : handles)
+        platform::requirePointers(driver_status::kOutOfRange, array);
     *steps = static_cast<std::int16_t>(counts.size());
     std::copy(counts.begin(), counts.end(), points);
     for (std::size_t kind = 0; kind < handles.size(); ++kind)

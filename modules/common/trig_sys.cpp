@@ -1,7 +1,7 @@
 #include "modules/common/trig_sys.h"
 
-#include "modules/common/driver_error.h"
 #include "platform/clock.h"
+#include "platform/failure.h"
 
 #include <exception>
 
@@ -94,17 +94,29 @@ void CTrigSys::wai() {
         platform::waitFor(changed_, lock, kLookAgain, over);
 }
 
-void CTrigSys::operationComplete() {
+/// False when the signal is not that of the last measurement.
+bool CTrigSys::takeEnd() {
     std::unique_lock lock(mutex_);
     changed_.wait(lock, [this] { return state_ != State::starting; });
-    std::uint64_t run = run_;
+    const std::uint64_t run = run_;
     lock.unlock();
-    if (measuring_ && measuring_()) return;
+    if (measuring_ && measuring_()) return false;
     lock.lock();
-    if (run_ != run) return;
-    bool again = continuous_;
+    if (run_ != run) return false;
     settle(lock, State::idle);
-    if (again && repeat() != 0) initCont(false);
+    return true;
+}
+
+void CTrigSys::operationComplete() {
+    Status status = 0;
+    try {
+        if (takeEnd()) status = repeat();
+    } catch (const platform::Failure& failure) {
+        status = failure.status;
+    }
+    if (status == 0 || !initCont_Q()) return;
+    restartFailed_(status);
+    initCont(false);
 }
 
 Status CTrigSys::initCont(bool on) {
@@ -129,9 +141,14 @@ Status CTrigSys::repeat() {
         return begin(true);
     } catch (const xInitIgnored&) {
         return 0;
-    } catch (const DriverError& error) {
+    } catch (const platform::Failure& error) {
         return error.status;
     }
+}
+
+bool CTrigSys::isClosed() const {
+    std::lock_guard lock(mutex_);
+    return closed_;
 }
 
 void CTrigSys::close() {

@@ -18,11 +18,14 @@ public:
 
     /// What a start does from now on. It runs without a lock, on the thread of the start.
     void setSeq(std::function<platform::Status()> start);
-    // The driver sets these two before the first start.
+    // The driver sets these three before the first start.
     void setAbort(std::function<void()> abort) { abort_ = std::move(abort); }
     /// Whether the module is measuring, where it can tell. Then neither a late signal of an aborted measurement ends
     /// the next one, nor does an end count only once its signal has come through.
     void setMeasuring(std::function<bool()> measuring) { measuring_ = std::move(measuring); }
+
+    /// Hears why continuous initiation has ended by itself, on the thread of the signals.
+    void setRestartFailed(std::function<void(platform::Status)> failed) { restartFailed_ = std::move(failed); }
 
     /// Starts a measurement; gives the start's status, 0 when it runs.
     platform::Status initImm() { return begin(false); }
@@ -42,17 +45,20 @@ public:
 
     /// Ends all waits and starts nothing more: the session closes.
     void close();
+    bool isClosed() const;
 
 private:
     enum class State { idle, starting, running };
 
     platform::Status begin(bool isRepeat);
     platform::Status repeat();
+    bool takeEnd();
     void lookForEnd(std::unique_lock<std::mutex>& lock);
     void settle(std::unique_lock<std::mutex>& lock, State state);
 
     std::function<void()> abort_ = [] {};
     std::function<bool()> measuring_; // empty when the module can't tell
+    std::function<void(platform::Status)> restartFailed_ = [](platform::Status) {};
 
     mutable std::mutex mutex_; // guards everything below
     std::function<platform::Status()> start_;

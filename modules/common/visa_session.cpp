@@ -1,22 +1,30 @@
 #include "modules/common/visa_session.h"
 
-#include "modules/common/driver_error.h"
+#include "platform/failure.h"
+
+#include <cstdlib>
+#include <cstring>
 
 namespace modules {
 
 namespace {
 
 void check(ViStatus status) {
-    if (status < VI_SUCCESS) throw DriverError(status);
+    if (status < VI_SUCCESS) throw platform::Failure{status};
+}
+
+/// The 1 of "VXI1::5::INSTR"; a name without that number means 0.
+int crateOf(const std::string& resource) {
+    return std::atoi(resource.c_str() + std::strcspn(resource.c_str(), "0123456789:"));
 }
 
 } // namespace
 
-CVisa::CVisa(const std::string& resource) {
+CVisa::CVisa(const std::string& resource) : crate_(crateOf(resource)) {
     check(::viOpenDefaultRM(&manager_));
     if (ViStatus status = ::viOpen(manager_, resource.c_str(), VI_NULL, VI_NULL, &session_); status < VI_SUCCESS) {
         ::viClose(manager_);
-        throw DriverError(status);
+        throw platform::Failure{status};
     }
 }
 
@@ -55,7 +63,7 @@ CEvent::CEvent(const std::string& resource, Handler handler)
     check(::viInstallHandler(visa_.getVi(), VI_EVENT_VXI_SIGP, &CEvent::onSignal, this));
     if (ViStatus status = ::viEnableEvent(visa_.getVi(), VI_EVENT_VXI_SIGP, VI_HNDLR, VI_NULL); status < VI_SUCCESS) {
         ::viUninstallHandler(visa_.getVi(), VI_EVENT_VXI_SIGP, &CEvent::onSignal, this);
-        throw DriverError(status);
+        throw platform::Failure{status};
     }
 }
 

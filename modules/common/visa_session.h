@@ -1,12 +1,16 @@
-// A VISA session on one module. Every failure is thrown as a DriverError with VISA's status.
+// A VISA session on one module. Every failure is thrown as a Failure with VISA's status.
 #pragma once
 
 #include "platform/visa/visa.h"
 
 #include <cstdint>
 #include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
 #include <span>
 #include <string>
+#include <utility>
 
 namespace modules {
 
@@ -29,7 +33,23 @@ public:
     /// An attribute of 16 bits.
     std::uint16_t viGetAttribute(ViAttr attribute) const;
 
+    /// What all sessions of this driver on the module have in common: one `Shared` from the first that asks until the
+    /// last one lets it go.
+    template <typename Shared>
+    std::shared_ptr<Shared> sharedBySessions() const {
+        static auto& mutex = *new std::mutex; // guards the map; both outlive the threads of a process that ends
+        static auto& all = *new std::map<Place, std::weak_ptr<Shared>>;
+        const Place place{crate_, viGetAttribute(VI_ATTR_VXI_LA)};
+        std::lock_guard lock(mutex);
+        auto shared = all[place].lock();
+        if (!shared) all[place] = shared = std::make_shared<Shared>();
+        return shared;
+    }
+
 private:
+    using Place = std::pair<int, std::uint16_t>; // crate and logical address
+
+    const int crate_;
     ViSession manager_ = 0;
     ViSession session_ = 0;
 };

@@ -31,7 +31,7 @@ void CVmxt7154::withFlash(Work work, const char* text) {
         ~Access() {
             try {
                 visa.viOut16(VI_A16_SPACE, a16::kControl, kNormal);
-            } catch (const DriverError&) {
+            } catch (const platform::Failure&) {
             }
         }
         const CVisa& visa;
@@ -54,7 +54,7 @@ void CVmxt7154::checkCpldRev() {
     std::uint32_t word = 0;
     try {
         withFlash([&](CFlash& flash) { word = flash.readWord(kCpldRevisionSector, kCpldRevisionOffset); });
-    } catch (const DriverError&) {
+    } catch (const platform::Failure&) {
         errorReport(kChecksumError, "cpldRev_Q");
     }
     if (std::memcmp(&word, kCpldRevision, sizeof word) != 0) errorReport(kCpldFailure, "checkCpldRev");
@@ -95,7 +95,7 @@ void CVmxt7154::flashData_Q(std::int16_t sector, std::int16_t count, std::uint32
 void CVmxt7154::loadCalData() {
     try {
         flashData_Q(kCalibrationSector, kCalibrationWords, calibration_.words.data());
-    } catch (const DriverError&) {
+    } catch (const platform::Failure&) {
         defaultAllCalData();
         throw;
     }

@@ -12,7 +12,7 @@ using namespace modules::k7154;
 
 namespace {
 
-auto& sessions = *new ObjectRegistry<CVmxt7154>(0xBFFF000E);
+auto& sessions = *new ObjectRegistry<CVmxt7154>(VI_ERROR_INV_OBJECT, VI_ERROR_ALLOC);
 
 std::string firmwareRevisionOf(CVmxt7154&) { return "Not Available"; }
 
@@ -68,11 +68,11 @@ int32_t vmxt7154_error_query(uint32_t session, int32_t* code, char* message) {
 }
 
 int32_t vmxt7154_error_message(uint32_t session, int32_t status, char* message) {
-    return sessions.texts(session, {{message, [=](CVmxt7154& module) { return module.error_message(status); }}});
+    return sessions.error_message(session, status, message);
 }
 
 int32_t vmxt7154_set_error_callback(uint32_t session, vmxt7154_ErrorCallback callback, void* userData) {
-    return sessions.call(session, [=](CVmxt7154& module) { module.setErrorCallback(callback, userData); });
+    return sessions.set_error_callback(session, callback, userData);
 }
 
 int32_t vmxt7154_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision) {

@@ -1,6 +1,5 @@
 #include "modules/vmxt7154/module.h"
 
-#include "modules/common/code_table.h"
 #include "platform/clock.h"
 
 #include <array>
@@ -17,7 +16,7 @@ constexpr platform::Status kCpldFailure = status(0xBFFC0D34);
 constexpr platform::Status kDataCorrupt = status(0xBFFC0D36);
 constexpr platform::Status kChecksumError = status(0xBFFC0D31);
 
-constexpr StatusText kTexts[] = {
+constexpr platform::StatusText kTexts[] = {
     {0xBFFC0D31, "System checksum error."},
     {0xBFFC0D32, "Invalid calibration data."},
     {0xBFFC0D33, "Setup parameters are invalid."},
@@ -40,14 +39,14 @@ std::uint16_t low(std::uint32_t value) { return static_cast<std::uint16_t>(value
 } // namespace
 
 CVmxt7154::CVmxt7154(const std::string& resource, bool idQuery, bool reset)
-    : CTkr715x(kModelCode, resource, idQuery, CErrorSys::Order::latestFirst) {
+    : CTkr715x(kModelCode, resource, idQuery, {platform::QueueOrder::latestFirst, kTexts}) {
     trigger_.setSeq([this] { return seqStartHandle(); });
     trigger_.setAbort([this] { seqAbortHandle(); });
     event_.emplace(resource, [this](std::uint16_t message) { eventHandle(message); });
     if (!reset) return;
     try {
         this->reset();
-    } catch (const DriverError&) {
+    } catch (const platform::Failure&) {
         close();
         throw;
     }
@@ -58,7 +57,7 @@ void CVmxt7154::close() {
     try {
         if (cpldStat_) ledStat(kLedMeasuring);
         irqStat(false);
-    } catch (const DriverError&) {
+    } catch (const platform::Failure&) {
         // The module no longer answers; the session closes all the same.
     }
     event_.reset();
@@ -72,25 +71,20 @@ void CVmxt7154::invalidParameter(Where where) {
     errorReport(driver_status::kOutOfRange, "Invalid Parameter .\\vmxt7154.cpp (" + std::to_string(where.line()) + ")");
 }
 
-std::string CVmxt7154::error_message(platform::Status status) const {
-    std::string_view text = textOf(kTexts, status);
-    return text.empty() ? CErrorSys::error_message(status) : std::string(text);
-}
-
 void CVmxt7154::reset() {
     cpldConfig(0);
     checkCpldRev();
     platform::Status damagedCalibration = 0;
     try {
         loadCalData();
-    } catch (const DriverError& error) {
+    } catch (const platform::Failure& error) {
         // Defaults stand in for damaged items, so the module can be set up; the caller hears of it at the end.
         if (error.status != kChecksumError) throw;
         damagedCalibration = error.status;
     }
     regReset();
     trigger_.abor();
-    if (damagedCalibration) throw DriverError(damagedCalibration);
+    if (damagedCalibration) throw platform::Failure{damagedCalibration};
 }
 
 void CVmxt7154::cpldConfig(std::uint16_t number) {
@@ -290,7 +284,7 @@ bool CVmxt7154::isMeasuring() const {
     try {
         std::lock_guard lock(registers_);
         return in(a24::kMeasure)&kReady;
-    } catch (const DriverError&) {
+    } catch (const platform::Failure&) {
         return false;
     }
 }
@@ -333,7 +327,7 @@ void CVmxt7154::start(const char* text) {
 platform::Status CVmxt7154::seqStartHandle() {
     try {
         std::int16_t armSource = armSour_Q();
-        if (armSource == trigSour_Q() && armSource < kInput) throw DriverError(kInvalidSetup);
+        if (armSource == trigSour_Q() && armSource < kInput) throw platform::Failure{kInvalidSetup};
         dataStat_ = false;
         ledStat(kLedMeasuring);
         if (attMode_) att(targAtt_);
@@ -341,7 +335,7 @@ platform::Status CVmxt7154::seqStartHandle() {
         measReady(true);
         if (armSource == kSelf) pulse(kSelfTrigger, {true, false, true});
         return 0;
-    } catch (const DriverError& error) {
+    } catch (const platform::Failure& error) {
         tryRest();
         return error.status;
     }
@@ -355,7 +349,7 @@ void CVmxt7154::rest() {
 void CVmxt7154::tryRest() {
     try {
         rest();
-    } catch (const DriverError&) {
+    } catch (const platform::Failure&) {
         // The first failure counts, and at the end of a measurement there is nobody to tell.
     }
 }

@@ -22,7 +22,6 @@ public:
     void close();
 
     void reset();
-    std::string error_message(platform::Status status) const;
 
     // Inputs
     void trigPol(std::int16_t polarity);

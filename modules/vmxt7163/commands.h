@@ -1,56 +1,12 @@
-// The commands of a K7163 that are a few numbers each, as its manual lists them: how each number travels, its range and
-// its value after a reset. CVmxt7163 runs every row with set(), query() and run(); what needs more has a member of its
-// own.
+// The commands of a K7163 as its manual lists them: how each number travels, its range and its value after a reset.
+// CommandPort runs every row; what needs more has a member of CVmxt7163.
 #pragma once
 
-#include <array>
-#include <cstddef>
-#include <cstdint>
-#include <iterator>
-#include <limits>
+#include "modules/common/command.h"
 
 namespace modules::k7163 {
 
-/// How a number travels to the module and back.
-enum class Form { none, integer, real, nanoseconds };
 using enum Form;
-
-inline constexpr double kNoLimit = std::numeric_limits<double>::infinity();
-
-struct Number {
-    Form form = none;
-    double lowest = -kNoLimit, highest = kNoLimit;
-    double atReset = 0;
-    const char* outside = nullptr; // recorded for a value outside, with it in place of "%d"; null: `failure`
-
-    /// Not-a-number is outside.
-    constexpr bool allows(double value) const { return lowest <= value && value <= highest; }
-};
-
-/// Some commands do several things: their first parameter says which, and stands here beside the number.
-struct CommandNumber {
-    constexpr CommandNumber(std::uint16_t command, std::uint32_t operation = 0)
-        : command(command), operation(operation) {}
-    std::uint16_t command;
-    std::uint32_t operation;
-};
-
-using Values = std::array<double, 3>;
-
-struct Command {
-    CommandNumber number;
-    const char* failure; // recorded when the module refuses
-    Number parameters[3] = {};
-    std::uint16_t query = 0; // the command that gives them back; 0: the driver keeps them
-
-    constexpr std::size_t count() const {
-        std::size_t count = 0;
-        while (count < std::size(parameters) && parameters[count].form != none)
-            ++count;
-        return count;
-    }
-    constexpr Values atReset() const { return {parameters[0].atReset, parameters[1].atReset, parameters[2].atReset}; }
-};
 
 inline constexpr double kLowestBitRate = 1e6, kHighestBitRate = 3e9, kHighestBitRateOfRevisionC = 1.9e9;
 inline constexpr double kMostDelay = 0.026, kLeastAperture = 5e-8;
@@ -95,7 +51,11 @@ inline constexpr Command
     segLoopMode         {   550, "seg_loop_mode(); ",      {{integer}}, 551},
     writeDataPolMode    {   560, "write_data_pol_mode(); ",{{integer, 0, 1}}, 561},
 
-// Output
+// Output. The starts are reported with the text of the member that asks for them.
+    prepareImm          {  1074, ""},
+    startImm            {  1070, "",                       {{integer}}}, // triggers, -1 for endless
+    selectSeq           {   901, "",                       {{integer}}},
+    startSeq            {   900, "",                       {{integer}}},
     trigImm             {  1071, "trig_imm();"},
     initFrun            {  1072, "init_frun(); "},
     aborFrun            {  1073, "abort_frun();"},
@@ -158,5 +118,13 @@ inline constexpr Command
     makeExistPattern    {    10, "make_exist_pattern();"};
 
 // clang-format on
+
+inline constexpr StoreCommands kStore{.dialect = StoreCommands::createsSized,
+                                      .createSequence = 500,
+                                      .loadSequence = 501,
+                                      .deleteSequence = 504,
+                                      .createSegment = 511,
+                                      .loadSegment = 512,
+                                      .deleteSegment = 514};
 
 } // namespace modules::k7163

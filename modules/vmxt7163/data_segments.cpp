@@ -25,19 +25,19 @@ std::vector<std::uint32_t> takeBits(CDspExecParam& list, std::int32_t bits) {
 } // namespace
 
 CDspExecParam CVmxt7163::askSegment(const Command& kind, std::int16_t dataSegment) {
-    const std::uint32_t words[] = {toDspWord(dataSegment), kind.number.operation};
-    return ask(kind, words);
+    const std::uint32_t words[] = {toDspWord(dataSegment), toDspWord(kind.number.operation)};
+    return port_.ask(kind, words);
 }
 
 Values CVmxt7163::seg_Q(const Command& kind, std::int16_t dataSegment) {
     CDspExecParam list = askSegment(kind, dataSegment);
-    return takeValues(list, kind);
+    return CommandPort::takeValues(list, kind);
 }
 
 std::int16_t CVmxt7163::seg_bloc(std::int32_t bits, const std::uint8_t* packedBits) {
-    checkRange(segBloc, {1.0 * bits});
+    port_.checkRange(segBloc, {1.0 * bits});
     const std::span bytes(packedBits, bytesFor(bits));
-    return send(segBloc, {1.0 * bits}, regroupBits<std::uint32_t>(bytes, kCallersBytes, kModulesWords, bits))
+    return port_.run(segBloc, {1.0 * bits}, regroupBits<std::uint32_t>(bytes, kCallersBytes, kModulesWords, bits))
         .popReturnValue<std::int16_t>();
 }
 
@@ -52,7 +52,7 @@ void CVmxt7163::seg_bloc_Q(std::int16_t dataSegment, std::int32_t* bits, std::ui
 
 /// The module gives the levels on the channel, one more than there are bits: a bit is 1 where the level changes.
 void CVmxt7163::seg_chan_bit_data_Q(std::int16_t dataSegment, std::int32_t* bits, std::uint8_t* packedBits) {
-    CDspExecParam list = run(segChanBitData_Q, {1.0 * dataSegment});
+    CDspExecParam list = port_.run(segChanBitData_Q, {1.0 * dataSegment});
     const auto count = takeCount(list, kMostPatternBits, segChanBitData_Q);
     const std::vector<std::uint32_t> words = takeBits(list, count + 1);
     std::vector<std::uint8_t> levels = regroupBits<std::uint8_t>(std::span(words), kModulesWords, {1}, count + 1);

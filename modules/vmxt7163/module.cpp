@@ -1,36 +1,21 @@
-// The module object as a whole: opening, reset, closing, and the commands of a few numbers.
+// The module object as a whole: opening, reset and closing.
 #include "modules/vmxt7163/module.h"
 
 #include "modules/vmxt7163/statuses.h"
 #include "platform/settings.h"
 
-#include <cmath>
-
 namespace modules::k7163 {
-
-using platform::Status;
 
 namespace {
 
 constexpr std::uint16_t kModelCode = 0x28A;
-
-std::uint32_t toWord(Form form, double value) {
-    if (form == Form::real) return toDspWord(value);
-    if (form == Form::nanoseconds) value = std::floor(value * 1e9 + 0.5);
-    return toDspWord(static_cast<std::int64_t>(value));
-}
-
-double fromWord(Form form, std::uint32_t word) {
-    if (form == Form::real) return fromDspWord<double>(word);
-    return fromDspWord<std::int32_t>(word) * (form == Form::nanoseconds ? 1e-9 : 1);
-}
 
 template <typename T>
 auto wordsAs(Form form) {
     return [form](const typename CSegList<T>::Segment& segment) {
         std::vector<std::uint32_t> words;
         for (T value : segment.values)
-            words.push_back(toWord(form, value));
+            words.push_back(toDspWord(form, value));
         return words;
     };
 }
@@ -49,7 +34,7 @@ SegmentTexts textsOf(const std::string& kind) {
 } // namespace
 
 CVmxt7163::CVmxt7163(const char* resource, std::uint16_t idQuery, std::uint16_t reset)
-    : CVmxt716x(kModelCode, resource, idQuery != 0, CErrorSys::Order::latestFirst, kReturnCodes),
+    : CVmxt716x(kModelCode, resource, idQuery != 0, {platform::QueueOrder::latestFirst, kErrorTable}, kReturnCodes),
       maxBitRate_(isRevisionC() ? kHighestBitRateOfRevisionC : kHighestBitRate),
       bitRateSegments(
           textsOf("seq_seg_chan_bit_rate"), errors_,
@@ -65,6 +50,8 @@ CVmxt7163::CVmxt7163(const char* resource, std::uint16_t idQuery, std::uint16_t 
               {&bitRateSegments.list, &dataSegments.list, &gateDelaySegments.list, &gateApertureSegments.list,
                &dataDelaySegments.list, &dataApertureSegments.list},
               store_) {
+    trigger_.setAbort([this] { dsp_.abortOwn(); });
+    trigger_.setRestartFailed([this](platform::Status status) { errors_.recordUnattended(status, "init_cont();"); });
     dsp_.dspOpen();
     if (reset != 0) this->reset();
 }
@@ -73,13 +60,14 @@ void CVmxt7163::close() {
     CVmxt716x::close();
     try {
         abort();
-    } catch (const DriverError&) {
-        // Recorded; the session ends all the same.
+    } catch (const platform::Failure&) {
+        // The session ends all the same.
     }
 }
 
 void CVmxt7163::reset() {
     trigger_.initCont(false);
+    dsp_.dspAbort(); // whoever's output it is, or a command that hangs
     trigger_.abor(); // whoever waits for the output goes on
     isInitiated_ = false;
     isFreeRunning_ = false;
@@ -91,98 +79,34 @@ void CVmxt7163::reset() {
     dataDelaySegments.list.deleteSegAll();
     dataApertureSegments.list.deleteSegAll();
 
+    const CDspCore::Hold held = dsp_.hold();
     dsp_.dspReset();
     blockPatternHandle_ = 0;
-    if (!isRevisionC()) run(loadCalData);
+    if (!isRevisionC()) port_.run(loadCalData);
     dsp_.chkFWRevision(platform::kDriverRevision, 7);
-    run(makeExistPattern);
-    kept_.clear();
+    port_.run(makeExistPattern);
+    port_.forgetKept();
 
-    auto sendDefaults = [this](std::initializer_list<const Command*> commands) {
-        for (const Command* command : commands)
-            set(*command, command->atReset());
-    };
-    sendDefaults({&clocRefSour});
+    port_.setDefaults({&clocRefSour});
     chan_bit_rate_imm(chanBitRateImm.atReset()[0]);
-    sendDefaults({&selDcBus, &clocOutSour, &repPatt, &chirPatt, &pranPatt});
+    port_.setDefaults({&selDcBus, &clocOutSour, &repPatt, &chirPatt, &pranPatt});
     block_patt(4, "0101");
-    sendDefaults({&selPatt, &prePatt, &preDataPol, &postDataPol, &trigSour, &gateDel, &gateAper, &gateDest, &dataDel,
-                  &dataAper});
+    port_.setDefaults({&selPatt, &prePatt, &preDataPol, &postDataPol, &trigSour, &gateDel, &gateAper, &gateDest,
+                       &dataDel, &dataAper});
     data_del_offset(0);
     data_aper_offset(0);
-    sendDefaults({&gateContMode, &segLoopMode, &writeDataPolMode});
+    port_.setDefaults({&gateContMode, &segLoopMode, &writeDataPolMode});
     triggerCount_ = 1;
 }
 
-std::string CVmxt7163::error_message(Status status) const {
-    std::string_view text = textOf(kErrorTable, status);
-    return text.empty() ? CErrorSys::error_message(status) : std::string(text);
-}
-
-void CVmxt7163::set_error_callback(CErrorSys::Callback callback, void* userData) {
-    if (callback != errors_.errorCallback()) setErrorCallback(callback, userData);
-}
-
-void CVmxt7163::checkRange(const Command& command, const Values& values) {
-    for (std::size_t i = 0; i < command.count(); ++i) {
-        const Number& parameter = command.parameters[i];
-        if (parameter.allows(values[i])) continue;
-        std::string text = parameter.outside ? parameter.outside : command.failure;
-        if (auto place = text.find("%d"); place != std::string::npos)
-            text.replace(place, 2, std::to_string(static_cast<std::int32_t>(values[i])));
-        errorReport(driver_status::kOutOfRange, text);
-    }
-}
-
-CDspExecParam CVmxt7163::send(const Command& command, const Values& values, std::span<const std::uint32_t> words) {
-    CDspExecParam list(dsp_);
-    if (command.number.operation != 0) list.pushParam(command.number.operation);
-    for (std::size_t i = 0; i < command.count(); ++i)
-        list.pushParam(toWord(command.parameters[i].form, values[i]));
-    check(list.pushWords(words).exec(command.number.command), command.failure);
-    return list;
-}
-
-CDspExecParam CVmxt7163::run(const Command& command, Values values) {
-    checkRange(command, values);
-    return send(command, values);
-}
-
-void CVmxt7163::set(const Command& command, Values values) {
-    run(command, values);
-    keep(command, values);
-}
-
-Values CVmxt7163::query(const Command& command) {
-    if (command.query == 0) return kept(command);
-    CDspExecParam list = ask(command, {});
-    return takeValues(list, command);
-}
-
-CDspExecParam CVmxt7163::ask(const Command& command, std::span<const std::uint32_t> words) {
-    std::string text = command.failure;
-    text.insert(text.find('('), "_Q");
-    CDspExecParam list(dsp_);
-    check(list.pushWords(words).exec(command.query), text);
-    return list;
-}
-
-Values CVmxt7163::takeValues(CDspExecParam& list, const Command& command) {
-    Values values{};
-    for (std::size_t i = 0; i < command.count(); ++i)
-        values[i] = fromWord(command.parameters[i].form, list.popReturnValue<std::uint32_t>());
-    return values;
+void CVmxt7163::setErrorCallback(CErrorSys::Callback callback, void* userData) {
+    if (callback != errors_.errorCallback()) CVmxt716x::setErrorCallback(callback, userData);
 }
 
 std::int32_t CVmxt7163::takeCount(CDspExecParam& list, std::int32_t most, const Command& command) {
     auto count = list.popReturnValue<std::int32_t>();
     if (count < 0 || count > most) errorReport(kHardwareError, command.failure);
     return count;
-}
-
-Values CVmxt7163::kept(const Command& command) const {
-    auto found = kept_.find(command.number.command);
-    return found == kept_.end() ? command.atReset() : found->second;
 }
 
 } // namespace modules::k7163

@@ -1,19 +1,18 @@
-// The driver's model of one K7163 data generator. Commands of a few numbers are rows of commands.h, run by set(),
-// query() and run(); what is more than that has a member of its own. Every failure is recorded with a text that names
-// the member, and thrown as a DriverError. One thread uses a session at a time, but an abort may come from any other.
+// The driver's model of one K7163 data generator. Commands of a few numbers are rows of commands.h, run by the port;
+// what is more than that has a member of its own. Every failure is recorded with a text that names the member. One
+// thread at a time uses a session, but for abort, wait, error query and close.
 #pragma once
 
 #include "modules/common/module.h"
+#include "modules/common/module_store.h"
 #include "modules/common/segment_kind.h"
 #include "modules/common/seq_set.h"
 #include "modules/vmxt7163/commands.h"
-#include "modules/vmxt7163/module_store.h"
 
 #include <array>
 #include <atomic>
 #include <cstdint>
 #include <functional>
-#include <map>
 #include <span>
 #include <string>
 
@@ -28,27 +27,20 @@ public:
     void close();
 
     void reset();
-    std::string error_message(platform::Status status) const;
     /// User data change together with the function only.
-    void set_error_callback(CErrorSys::Callback callback, void* userData);
-
-    // Any row of commands.h
-    /// Checks the numbers and sends the command; the results can be taken from what it gives.
-    CDspExecParam run(const Command& command, Values values = {});
-    /// The same, and keeps the numbers.
-    void set(const Command& command, Values values);
-    /// The numbers last set, from here or from the module.
-    Values query(const Command& command);
+    void setErrorCallback(CErrorSys::Callback callback, void* userData);
 
     // Settings with more to them (settings.cpp)
     void chan_bit_rate_imm(double bitRate);
-    double chan_bit_rate_max_Q() const { return maxBitRate_; }
+    void chan_bit_rate_rang_Q(double* lowest, double* highest) const {
+        give({kLowestBitRate, maxBitRate_}, lowest, highest);
+    }
     void vco_freq(double hertz);
     void vco_freq_div(std::int16_t divider);
     void pre_patt(std::int16_t period, std::int16_t wordLength);
     /// `pattern` has a character "0" or "1" for each bit, first bit first.
     void block_patt(std::int32_t bits, const char* pattern);
-    const std::string& block_patt_Q() const { return blockPattern_; }
+    void block_patt_Q(std::int32_t* bits, char* pattern) const;
     void data_del_offset(double seconds);
     void data_aper_offset(double seconds);
 
@@ -98,28 +90,16 @@ public:
 private:
     bool isRevisionC() const { return hardware_rev_Q().starts_with('C'); }
 
-    void require(bool good, const std::string& text) {
-        if (!good) errorReport(driver_status::kOutOfRange, text);
-    }
-    void checkRange(const Command& command, const Values& values);
-    /// Sends a command, whose numbers are checked, with more words behind them.
-    CDspExecParam send(const Command& command, const Values& values, std::span<const std::uint32_t> words = {});
-    /// Sends the query that belongs to a command.
-    CDspExecParam ask(const Command& command, std::span<const std::uint32_t> words);
-    static Values takeValues(CDspExecParam& list, const Command& command);
-    void keep(const Command& command, Values values) { kept_[command.number.command] = values; }
-    Values kept(const Command& command) const;
-
     CDspExecParam askSegment(const Command& kind, std::int16_t dataSegment);
     /// A number that sizes something in a caller's memory; one outside 0 to `most` is the module's fault.
     std::int32_t takeCount(CDspExecParam& list, std::int32_t most, const Command& command);
-    template <typename Start>
-    void flagging(std::atomic<bool>& flag, Start start);
+    template <typename Change>
+    void flagging(std::atomic<bool>& flag, bool value, Change change);
     void startOutput(const char* text, std::function<platform::Status()> routine);
     platform::Status startImmediate();
 
     const double maxBitRate_; // bit/s
-    ModuleStore store_{dsp_};
+    ModuleStore store_{dsp_, kStore};
 
 public:
     // The segment kinds of a sequence. They outlive the sequences.
@@ -130,7 +110,6 @@ public:
 private:
     CSeqSet seqSet_;
 
-    std::map<std::uint16_t, Values> kept_; // by the command that sets them; others are as after a reset
     std::string blockPattern_ = "0101";
     std::uint32_t blockPatternHandle_ = 0; // the module's number of it, 0 for none
 

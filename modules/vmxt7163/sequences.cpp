@@ -9,24 +9,17 @@ using platform::Status;
 
 namespace {
 
-enum Start : std::uint32_t {
-    kStartSequence = 900,
-    kSelectSequence = 901,
-    kStartImmediate = 1070,
-    kPrepareImmediate = 1074,
-};
-
 constexpr std::int32_t kEndless = -1, kMostTriggers = 1000000;
 
 } // namespace
 
 std::uint32_t CVmxt7163::seq(std::int16_t steps, const std::int16_t* points,
                              SegmentArrays<const std::uint32_t> segments) {
-    require(seqSet_.stepsFit(steps), "seq(); number_of_segments");
-    require(std::all_of(points, points + steps, [](std::int16_t count) { return 0 <= count && count <= 1024; }),
-            "seq(); points_in_segment");
+    errors_.require(seqSet_.stepsFit(steps), "seq(); number_of_segments");
+    errors_.require(std::all_of(points, points + steps, [](std::int16_t count) { return 0 <= count && count <= 1024; }),
+                    "seq(); points_in_segment");
     Sequence sequence = Sequence::from(steps, points, segments);
-    require(seqSet_.pointsFit(sequence.counts), "seq(); total of points_in_segment");
+    errors_.require(seqSet_.pointsFit(sequence.counts), "seq(); total of points_in_segment");
     return errors_.reporting("seq(); defineSeq", [&] { return seqSet_.defineSeq(std::move(sequence)); });
 }
 
@@ -40,35 +33,34 @@ void CVmxt7163::seq_del(std::uint32_t sequence) {
 }
 
 void CVmxt7163::trig_count(std::int32_t count) {
-    require(count == kEndless || (1 <= count && count <= kMostTriggers), "trig_count(); ");
+    errors_.require(count == kEndless || (1 <= count && count <= kMostTriggers), "trig_count(); ");
     triggerCount_ = count;
 }
 
 /// Also runs on the thread of the module's signals, when continuous initiation starts the next output.
 Status CVmxt7163::startImmediate() {
-    CDspExecParam list(dsp_);
-    if (Status status = list.exec(kPrepareImmediate)) return status;
-    return list.pushParam(triggerCount_.load()).exec(kStartImmediate);
+    if (const Status status = port_.attempt(prepareImm).status()) return status;
+    return port_.attempt(startImm, valuesOf(triggerCount_.load())).status();
 }
 
-/// Sets a flag for what `start` starts. It holds before the module hears of it and afterwards, so that an abort from
-/// another thread at any time leaves nothing running without its flag.
-template <typename Start>
-void CVmxt7163::flagging(std::atomic<bool>& flag, Start start) {
-    const bool before = flag.exchange(true);
+/// Gives a flag the value that `change` brings about, unless that fails. A start's flag holds before the module hears
+/// of it and afterwards, so that an abort from another thread at any time leaves nothing running without its flag.
+template <typename Change>
+void CVmxt7163::flagging(std::atomic<bool>& flag, bool value, Change change) {
+    const bool before = flag.exchange(value);
     try {
-        start();
-    } catch (const DriverError&) {
+        change();
+    } catch (const platform::Failure&) {
         flag = before;
         throw;
     }
-    flag = true;
+    if (value) flag = true;
 }
 
 void CVmxt7163::startOutput(const char* text, std::function<Status()> routine) {
     if (trigger_.initCont_Q()) errorReport(driver_status::kStartIgnored, text);
     if (isInitiated_) trigger_.wai();
-    flagging(isInitiated_, [&] { start(text, std::move(routine)); });
+    flagging(isInitiated_, true, [&] { port_.start(text, std::move(routine)); });
 }
 
 void CVmxt7163::init_imm() {
@@ -79,37 +71,37 @@ void CVmxt7163::init_imm_seq(std::uint32_t sequence) {
     constexpr char text[] = "init_imm_seq();";
     const std::int32_t dspHandle = errors_.reporting(text, [&] { return seqSet_.queryDspHndl(sequence); });
     startOutput(text, [this, dspHandle] {
-        CDspExecParam list(dsp_);
-        if (Status status = list.pushParam(dspHandle).exec(kSelectSequence)) return status;
-        return list.pushParam(dspHandle).exec(kStartSequence);
+        if (const Status status = port_.attempt(selectSeq, valuesOf(dspHandle)).status()) return status;
+        return port_.attempt(startSeq, valuesOf(dspHandle)).status();
     });
 }
 
 /// Switched off, the running output comes to its end; the next start waits for it.
 void CVmxt7163::init_cont(bool on) {
     if (on == trigger_.initCont_Q()) return;
-    if (on) trigger_.setSeq([this] { return startImmediate(); });
-    flagging(isInitiated_, [&] { check(trigger_.initCont(on), "init_cont();"); });
+    if (on) port_.setStart([this] { return startImmediate(); });
+    flagging(isInitiated_, true, [&] { check(trigger_.initCont(on), "init_cont();"); });
 }
 
 void CVmxt7163::init_frun() {
-    flagging(isFreeRunning_, [&] { run(initFrun); });
+    flagging(isFreeRunning_, true,
+             [&] { check(dsp_.startOwn([&] { return port_.attempt(initFrun).status(); }), initFrun.failure); });
 }
 
 void CVmxt7163::abort_frun() {
-    const bool before = isFreeRunning_.exchange(false);
-    try {
-        run(aborFrun);
-    } catch (const DriverError&) {
-        isFreeRunning_ = before;
-        throw;
-    }
+    flagging(isFreeRunning_, false, [&] { port_.run(aborFrun); });
 }
 
+/// Stops what this session puts out, and nothing that another one has started since.
 void CVmxt7163::abort() {
     trigger_.initCont(false);
-    if (isInitiated_.exchange(false)) trigger_.abor();
-    if (isFreeRunning_) abort_frun();
+    if (isInitiated_) flagging(isInitiated_, false, [&] { trigger_.abor(); });
+    if (!isFreeRunning_) return;
+    const CDspCore::Hold held = dsp_.hold();
+    if (dsp_.startedLast())
+        abort_frun();
+    else
+        isFreeRunning_ = false;
 }
 
 } // namespace modules::k7163

@@ -30,8 +30,8 @@ constexpr Test kSelfTest[] = {
 CVmxt7163::Diagnosis CVmxt7163::diagnose() {
     for (const Test& test : kSelfTest) {
         try {
-            run(test.command);
-        } catch (const DriverError& error) {
+            port_.run(test.command);
+        } catch (const platform::Failure& error) {
             char code[16];
             std::snprintf(code, sizeof code, "(&%X)", static_cast<unsigned>(error.status));
             return {test.result, test.text + std::string(code)};
@@ -41,13 +41,13 @@ CVmxt7163::Diagnosis CVmxt7163::diagnose() {
 }
 
 void CVmxt7163::cal_skew_exec(double bitRate, std::int32_t count) {
-    require(bitRate <= maxBitRate_, calSkewExec.failure);
-    run(calSkewExec, {bitRate, 1.0 * count});
+    errors_.require(bitRate <= maxBitRate_, calSkewExec.failure);
+    port_.run(calSkewExec, {bitRate, 1.0 * count});
 }
 
 void CVmxt7163::cal_skew_res_Q(std::int16_t* state, std::int32_t* firstResult, std::int32_t* secondResult,
                                std::int32_t* firstIndex, std::int32_t* lastIndex, std::uint32_t* values) {
-    CDspExecParam list = run(calSkewRes_Q);
+    CDspExecParam list = port_.run(calSkewRes_Q);
     *state = list.popReturnValue<std::int16_t>();
     *firstResult = list.popReturnValue<std::int32_t>();
     *secondResult = list.popReturnValue<std::int32_t>();
@@ -61,7 +61,7 @@ void CVmxt7163::cal_skew_res_Q(std::int16_t* state, std::int32_t* firstResult, s
 
 void CVmxt7163::cal_skew_list_Q(std::int32_t* state, std::int32_t* count, double* delays, std::int32_t* firstValues,
                                 std::int32_t* secondValues) {
-    CDspExecParam list = run(calSkewList_Q);
+    CDspExecParam list = port_.run(calSkewList_Q);
     *state = list.popReturnValue<std::int32_t>();
     *count = takeCount(list, kSkewDelays, calSkewList_Q);
     for (std::int32_t i = 0; i < *count; ++i) {
@@ -72,17 +72,17 @@ void CVmxt7163::cal_skew_list_Q(std::int32_t* state, std::int32_t* count, double
 }
 
 void CVmxt7163::caldata_progdel(std::int32_t count, const std::int32_t* settings, const double* delays) {
-    checkRange(calDataProgDel, {1.0 * count});
+    port_.checkRange(calDataProgDel, {1.0 * count});
     std::vector<std::uint32_t> words;
     for (std::int32_t setting : std::span(settings, count))
         words.push_back(toDspWord(setting));
     for (double delay : std::span(delays, count))
         words.push_back(toDspWord(delay));
-    send(calDataProgDel, {1.0 * count}, words);
+    port_.run(calDataProgDel, {1.0 * count}, words);
 }
 
 void CVmxt7163::caldata_progdel_Q(std::int32_t* count, std::int32_t* settings, double* delays) {
-    CDspExecParam list = run(calDataProgDel_Q);
+    CDspExecParam list = port_.run(calDataProgDel_Q);
     *count = takeCount(list, static_cast<std::int32_t>(calDataProgDel.parameters[0].highest), calDataProgDel_Q);
     for (std::int32_t& setting : std::span(settings, *count))
         setting = list.popReturnValue<std::int32_t>();
@@ -91,25 +91,25 @@ void CVmxt7163::caldata_progdel_Q(std::int32_t* count, std::int32_t* settings, d
 }
 
 double CVmxt7163::dc_bus_Q(std::int16_t channel) {
-    auto value = run(dcBus_Q, {1.0 * channel}).popReturnValue<double>();
-    keep(selDcBus, {1.0 * channel});
+    auto value = port_.run(dcBus_Q, {1.0 * channel}).popReturnValue<double>();
+    port_.keep(selDcBus, {1.0 * channel});
     return value;
 }
 
 void CVmxt7163::stat_LED(std::int16_t state) {
     constexpr std::uint16_t patterns[] = {0, 2, 1, 3};
-    require(0 <= state && state <= 3, "stat_LED() ");
+    errors_.require(0 <= state && state <= 3, "stat_LED() ");
     dsp_.dspLedDisp(patterns[state]);
 }
 
 void CVmxt7163::pat_mem(std::int32_t count, std::int32_t address, const std::uint32_t* words) {
     const Values place{1.0 * count, 1.0 * address};
-    checkRange(patMem, place);
-    send(patMem, place, {words, static_cast<std::size_t>(count)});
+    port_.checkRange(patMem, place);
+    port_.run(patMem, place, {words, static_cast<std::size_t>(count)});
 }
 
 void CVmxt7163::pat_mem_Q(std::int32_t count, std::int32_t address, std::uint32_t* words) {
-    CDspExecParam list = run(patMem_Q, {1.0 * count, 1.0 * address});
+    CDspExecParam list = port_.run(patMem_Q, {1.0 * count, 1.0 * address});
     for (std::uint32_t& word : std::span(words, count))
         word = list.popReturnValue<std::uint32_t>();
 }

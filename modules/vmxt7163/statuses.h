@@ -1,13 +1,15 @@
 // What the K7163's processor answers, and the driver's own statuses with their texts.
 #pragma once
 
-#include "modules/common/code_table.h"
+#include "modules/common/dsp_core.h"
+#include "modules/common/statuses.h"
 
 namespace modules::k7163 {
 
 inline constexpr platform::Status kHardwareError = platform::status(0xBFFC0D31);
+inline constexpr platform::Status kNoMemory = platform::status(0xBFFC0D33);
 
-inline constexpr ReturnCode kReturnCodeTable[] = {
+inline constexpr platform::CodeStatus kReturnCodeTable[] = {
     {-1, 0xBFFC0D31},  {-2, 0xBFFC0D20},  {-3, 0xBFFC0D11},  {-10, 0xBFFC0D41}, {-11, 0xBFFC0D13},
     {-12, 0xBFFC0D43}, {-13, 0xBFFC0D12}, {-14, 0xBFFC0D45}, {-15, 0xBFFC0D46}, {-20, 0xBFFC0D51},
     {-21, 0xBFFC0D52}, {-22, 0xBFFC0D53}, {-23, 0xBFFC0D54}, {-24, 0xBFFC0D55}, {-25, 0xBFFC0D56},
@@ -16,7 +18,7 @@ inline constexpr ReturnCode kReturnCodeTable[] = {
 };
 inline constexpr ReturnCodes kReturnCodes{kReturnCodeTable, platform::status(0xBFFC0D39)};
 
-inline constexpr StatusText kErrorTable[] = {
+inline constexpr platform::StatusText kErrorTable[] = {
     {0xBFFC0D31, "Hardware error. (fatal error)"},
     {0xBFFC0D33, "Out of memory"},
     {0xBFFC0D35, "Function is not supported"},

@@ -54,7 +54,7 @@ test_t CVmxt7167::self_test() {
     auto resetQuietly = [this] {
         try {
             reset();
-        } catch (const DriverError&) {
+        } catch (const platform::Failure&) {
         }
     };
     try {
@@ -65,7 +65,7 @@ test_t CVmxt7167::self_test() {
                       report.passed, report.failed, report.skipped);
         resetQuietly();
         return {static_cast<std::int16_t>(ran && report.failed == 0 ? 0 : -1), text};
-    } catch (const DriverError&) {
+    } catch (const platform::Failure&) {
         resetQuietly();
         throw;
     }
@@ -75,7 +75,7 @@ void CVmxt7167::memTest(std::int16_t selection) {
     if (!(selection & 3)) errorReport(driver_status::kOutOfRange, "in memTest()");
     try {
         check(dsp_.dspExecWait(710, selection, memTestTimeoutVal_), place());
-    } catch (const DriverError& error) {
+    } catch (const platform::Failure& error) {
         if (error.status == driver_status::kNoAnswer) dsp_.dspAbort();
         throw;
     }

@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::size_t kSelfTestLines = 32;
 
-auto& sessions = *new ObjectRegistry<CVmxt7167>(0xBFFC0D30, 0xBFFC0D31);
+auto& sessions = *new ObjectRegistry<CVmxt7167>(platform::status(0xBFFC0D30), platform::status(0xBFFC0D31));
 
 int32_t set(uint32_t session, const Setting& setting, double value) {
     return sessions.call(session, &CVmxt7167::set, std::cref(setting), value);
@@ -34,12 +34,6 @@ int32_t query(uint32_t session, const Setting& setting, double* value) {
 using NumberSegments = SegmentKind<int16_t>;
 using TimeSegments = SegmentKind<double>;
 using RegisterSegments = SegmentKind<CVmxt7167::RegisterEntry>;
-
-/// An operation of one kind of segment as a function of the module.
-template <typename Kind, typename Operation>
-auto of(Kind CVmxt7167::*kind, Operation operation) {
-    return [=](CVmxt7167& module, auto... arguments) { return std::invoke(operation, module.*kind, arguments...); };
-}
 
 using ProductText = CVmxt7167::ProductText;
 int32_t productTexts(uint32_t session, std::initializer_list<std::pair<ProductText, char*>> all) {
@@ -67,10 +61,10 @@ int32_t vmxt7167_error_query(uint32_t session, int32_t* code, char* text) {
     return sessions.error_query(session, code, text);
 }
 int32_t vmxt7167_error_message(uint32_t session, int32_t status, char* text) {
-    return sessions.texts(session, {{text, [status](CVmxt7167& module) { return module.error_message(status); }}});
+    return sessions.error_message(session, status, text);
 }
 int32_t vmxt7167_set_error_callback(uint32_t session, vmxt7167_ErrorCallback callback, void* userData) {
-    return sessions.call(session, &CVmxt7167::setErrorCallback, callback, userData);
+    return sessions.set_error_callback(session, callback, userData);
 }
 
 int32_t vmxt7167_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision) {
@@ -458,14 +452,16 @@ int32_t vmxt7167_fetchRawDataSize_Q(uint32_t session, int32_t* records) {
 }
 int32_t vmxt7167_fetchRawData_Q(uint32_t session, int32_t* sectors, int32_t* positions, int32_t* readBytes,
                                 int32_t* writtenBytes) {
-    return sessions.call(session, &CVmxt7167::fetchRawDataQ, sectors, positions, readBytes, writtenBytes);
+    return sessions.call(session, &CVmxt7167::fetchRawDataQ, MayBeNull(sectors), MayBeNull(positions),
+                         MayBeNull(readBytes), MayBeNull(writtenBytes));
 }
 int32_t vmxt7167_fetchSectRawDataSize_Q(uint32_t session, int32_t sector, int32_t* records) {
     return sessions.ask(session, records, &CVmxt7167::fetchSectRawDataSizeQ, sector);
 }
 int32_t vmxt7167_fetchSectRawData_Q(uint32_t session, int32_t sector, int32_t* positions, int32_t* readBytes,
                                     int32_t* writtenBytes) {
-    return sessions.call(session, &CVmxt7167::fetchSectRawDataQ, sector, positions, readBytes, writtenBytes);
+    return sessions.call(session, &CVmxt7167::fetchSectRawDataQ, sector, MayBeNull(positions), MayBeNull(readBytes),
+                         MayBeNull(writtenBytes));
 }
 
 int32_t vmxt7167_sectUserData_Q(uint32_t session, int16_t segment, int32_t sector, int32_t* data) {

@@ -39,7 +39,7 @@ bool anyEntry(const CVmxt7167::RegisterEntry&) { return true; }
 } // namespace
 
 CVmxt7167::CVmxt7167(const char* resource, std::uint16_t idQuery, std::uint16_t reset)
-    : CVmxt716x(kModelCode, resource, idQuery != 0, CErrorSys::Order::oldestFirst, kReturnCodes),
+    : CVmxt716x(kModelCode, resource, idQuery != 0, {platform::QueueOrder::oldestFirst, kErrorTable}, kReturnCodes),
       operSegList(textsOf("seqSegOper"), errors_,
                   {.type = 1, .allowed = within<std::int16_t>(1, 4), .encode = asWords<std::int16_t>}, store_),
       dataSegList(textsOf("seqSegDataSeg"), errors_,
@@ -101,11 +101,6 @@ void CVmxt7167::reset() {
 
     loadReadChanInfoFile();
     updateReadChanInfo();
-}
-
-std::string CVmxt7167::error_message(Status status) const {
-    std::string_view text = textOf(kErrorTable, status);
-    return text.empty() ? CErrorSys::error_message(status) : std::string(text);
 }
 
 std::string CVmxt7167::place(int line) { return ".\\vmxt7167.cpp (" + std::to_string(line) + ")"; }

@@ -1,15 +1,15 @@
 // The driver's model of one K7167 read-channel module. Settings of one number are rows of settings.h, run by set() and
 // query(); what is more than that has a member of its own. Every failure is recorded with a text that names the
-// member, and thrown as a DriverError. A number that the module sends is checked before it sizes anything in a
+// member, and thrown as a Failure. A number that the module sends is checked before it sizes anything in a
 // caller's memory.
 #pragma once
 
 #include "modules/common/module.h"
+#include "modules/common/module_store.h"
 #include "modules/common/segment_kind.h"
 #include "modules/common/seq_set.h"
 #include "modules/vmxt7167/count_fetches.h"
 #include "modules/vmxt7167/definition.h"
-#include "modules/vmxt7167/module_store.h"
 #include "modules/vmxt7167/settings.h"
 
 #include <array>
@@ -34,7 +34,6 @@ public:
     void close();
 
     void reset();
-    std::string error_message(platform::Status status) const;
 
     // Settings of one number
     void set(const Setting& setting, double value);
@@ -202,7 +201,8 @@ private:
     void loadProdInfo();
     void loadReadChanBdInfo();
 
-    ModuleStore store_{dsp_};
+    static constexpr StoreCommands kStore{StoreCommands::createsEmpty, 100, 101, 102, 105, 106, 107, 103, 108};
+    ModuleStore store_{dsp_, kStore};
 
 public:
     // The segment kinds of a sequence. They outlive the sequences.

@@ -25,7 +25,7 @@ std::vector<std::uint32_t> CVmxt7167::showPattern(Pattern pattern, std::int16_t 
     check(list.exec(172), text);
     return errors_.reporting(readText ? readText : text, [&] {
         bits = dsp_.dspPeek(kPattBitCoun);
-        if (bits > mostBits) throw DriverError(kDataCorrupt);
+        if (bits > mostBits) throw platform::Failure{kDataCorrupt};
         std::vector<std::uint32_t> words((bits + 31) / 32);
         dsp_.dspReadBlock(kXferBuf, words);
         return words;
@@ -62,7 +62,7 @@ void CVmxt7167::prePatt(std::uint32_t pattern) {
 std::uint32_t CVmxt7167::prePattQ() {
     std::size_t bits = 0;
     std::vector<std::uint32_t> words = showPattern(kPreamble, 0, 32, bits, "in prePattQ()");
-    if (bits != static_cast<std::size_t>(byteLengVal_)) throw DriverError(driver_status::kOutOfRange);
+    if (bits != static_cast<std::size_t>(byteLengVal_)) throw platform::Failure{driver_status::kOutOfRange};
     return words.front() >> (32 - byteLengVal_);
 }
 
@@ -80,7 +80,7 @@ std::vector<std::uint32_t> CVmxt7167::syncMark(Pattern pattern) {
     std::vector<std::uint32_t> words =
         showPattern(pattern, 0, kMostSyncBytes * byteLengVal_, bits, isFirst ? "in firstSyncPattQ()" : "in syncPattQ()",
                     isFirst ? "in firstSyncPatQ()" : "in syncPatQ()");
-    if (words.empty()) throw DriverError(driver_status::kOutOfRange);
+    if (words.empty()) throw platform::Failure{driver_status::kOutOfRange};
     return regroupBits<std::uint32_t>(std::span<const std::uint32_t>(words), {32}, {byteLengVal_}, bits);
 }
 
@@ -97,7 +97,7 @@ void CVmxt7167::byteLeng(std::int16_t bits) {
     byteLengVal_ = bits;
     try {
         updateHeaderPatt(true);
-    } catch (const DriverError& error) {
+    } catch (const platform::Failure& error) {
         if (error.status == kUnsupported) {
             // The definition has no patterns for this length.
             set(k7167::byteLeng, before);

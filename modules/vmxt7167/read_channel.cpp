@@ -121,7 +121,7 @@ void CVmxt7167::readChanInfoFileName(const char* name) {
     readChanFileName_ = std::string(name).substr(0, kLongestName);
     try {
         loadReadChanInfoFile();
-    } catch (const DriverError&) {
+    } catch (const platform::Failure&) {
         updateReadChanInfo(); // the module works without a definition
         throw;
     }

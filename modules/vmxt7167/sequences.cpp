@@ -81,7 +81,7 @@ void CVmxt7167::seqQ(std::uint32_t sequence, std::int16_t* steps, std::int16_t* 
 void CVmxt7167::initImmSeq(std::uint32_t sequence) {
     constexpr char text[] = "in initImmSeq()";
     const std::int32_t dspHandle = errors_.reporting(text, [&] { return seqSet_.queryDspHndl(sequence); });
-    start(text, [this, dspHandle]() -> Status {
+    port_.start(text, [this, dspHandle]() -> Status {
         if (Status status = dsp_.dspExecWait(110, dspHandle)) return status;
         dsp_.dspExec(111, 0);
         return 0;
@@ -93,7 +93,7 @@ void CVmxt7167::operate(Operation operation, Repeat repeat, std::int16_t segment
     require(0 <= segment && segment <= 3);
     const std::string text = std::string("in ") + (repeat == Repeat::once ? "exec" : "frun") +
                              (operation == Operation::write ? "Writ()" : "Read()");
-    start(text.c_str(), [this, operation, repeat, segment]() -> Status {
+    port_.start(text.c_str(), [this, operation, repeat, segment]() -> Status {
         const auto number = static_cast<std::int32_t>(operation);
         if (Status status = CDspExecParam(dsp_).pushParam(number, segment).exec(651)) return status;
         dsp_.dspExec(repeat == Repeat::once ? 652 : 653, number);

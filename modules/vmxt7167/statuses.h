@@ -1,7 +1,8 @@
 // What the K7167's processor answers, and the driver's own statuses with their texts.
 #pragma once
 
-#include "modules/common/code_table.h"
+#include "modules/common/dsp_core.h"
+#include "modules/common/statuses.h"
 
 namespace modules::k7167 {
 
@@ -20,7 +21,7 @@ inline constexpr platform::Status kNoDefinition = status(0xBFFC0D4E);
 inline constexpr platform::Status kFileLoadFailed = status(0xBFFC0D4F);
 inline constexpr platform::Status kTimeOut = status(0xBFFF0015);
 
-inline constexpr ReturnCode kReturnCodeTable[] = {
+inline constexpr platform::CodeStatus kReturnCodeTable[] = {
     {-1, 0xBFFC0D13},  {-2, 0xBFFC0D13},  {-3, 0xBFFC0D32},   {-10, 0xBFFC0D12},  {-11, 0xBFFC0D4B}, {-12, 0xBFFC0D11},
     {-13, 0xBFFC0D11}, {-14, 0xBFFC0D11}, {-15, 0xBFFF0015},  {-20, 0xBFFC0D4B},  {-21, 0xBFFC0D46}, {-27, 0xBFFC0D11},
     {-30, 0xBFFC0D41}, {-31, 0xBFFC0D40}, {-32, 0xBFFC0D42},  {-50, 0xBFFC0D4D},  {-80, 0xBFFC0D43}, {-81, 0xBFFC0D47},
@@ -28,7 +29,7 @@ inline constexpr ReturnCode kReturnCodeTable[] = {
 };
 inline constexpr ReturnCodes kReturnCodes{kReturnCodeTable, status(0x80000000)};
 
-inline constexpr StatusText kErrorTable[] = {
+inline constexpr platform::StatusText kErrorTable[] = {
     {0xBFFC0D30, "vmxt7167_INSTR_ERROR_INV_HANDLE"},
     {0xBFFC0D31, "vmxt7167_INSTR_ERROR_ALLOC"},
     {0xBFFC0D32, "vmxt7167_INSTR_ERROR_TEST_FAIL"},

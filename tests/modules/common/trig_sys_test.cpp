@@ -1,5 +1,5 @@
-#include "modules/common/driver_error.h"
 #include "modules/common/trig_sys.h"
+#include "platform/failure.h"
 
 #include <gtest/gtest.h>
 
@@ -79,8 +79,8 @@ TEST_F(TriggerSystem, AnAbortDuringTheStartStopsTheModule) {
 TEST_F(TriggerSystem, AFailedStartLeavesNothingRunning) {
     trigger.setSeq([] { return 5; });
     EXPECT_EQ(trigger.initImm(), 5);
-    trigger.setSeq([]() -> platform::Status { throw DriverError(6); });
-    EXPECT_THROW(trigger.initImm(), DriverError);
+    trigger.setSeq([]() -> platform::Status { throw platform::Failure{6}; });
+    EXPECT_THROW(trigger.initImm(), platform::Failure);
     EXPECT_EQ(trigger.initCont(true), 6);
     EXPECT_FALSE(trigger.initCont_Q());
     trigger.wai();

@@ -95,7 +95,8 @@ TEST_F(Output, ARefusedRedefinitionKeepsTheNewValues) {
 
 TEST_F(Output, SequencesNameStepsWithinTheLimits) {
     Handle sequence = 0;
-    EXPECT_STATUS(define(&sequence, {}), 0xBFFC0D13);
+    const Handle* any = segments.data();
+    EXPECT_STATUS(vmxt7163_seq(session, &sequence, 0, &dataSegment, any, any, any, any, any, any), 0xBFFC0D13);
     EXPECT_EQ(error(), "seq(); number_of_segments");
     EXPECT_STATUS(define(&sequence, std::vector<std::int16_t>(1025)), 0xBFFC0D13);
     EXPECT_STATUS(define(&sequence, {1025}), 0xBFFC0D13);

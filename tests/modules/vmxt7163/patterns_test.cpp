@@ -81,6 +81,7 @@ TEST_F(K7163, DataSegmentsComeBackAsDefined) {
     EXPECT_EQ(error(), "seg_erase_Q(); ");
     EXPECT_EQ(polarity, 1);
 
+    const std::uint8_t bits = 0;
     struct {
         std::int32_t status;
         const char* text;
@@ -91,7 +92,7 @@ TEST_F(K7163, DataSegmentsComeBackAsDefined) {
         {vmxt7163_segPran(session, &number, 2, 1, 0), "seg_pran();  rand_coef"},
         {vmxt7163_segPran(session, &number, 3, 0, 0), "seg_pran();  rand_init"},
         {vmxt7163_segPran(session, &number, 3, 1, 3), "seg_pran();  modulation"},
-        {vmxt7163_segBloc(session, &number, 130497, nullptr), "seg_bloc(); "},
+        {vmxt7163_segBloc(session, &number, 130497, &bits), "seg_bloc(); "},
     };
     for (auto row = std::rbegin(refused); row != std::rend(refused); ++row) {
         EXPECT_STATUS(row->status, 0xBFFC0D13) << row->text;

@@ -1,14 +1,18 @@
-// The commands by which a K7167 learns of segments and sequences.
+// The commands by which a module learns of segments and sequences. Their numbers stand as a record in the driver's
+// commands.h.
 #pragma once
 
+#include "modules/common/command.h"
 #include "modules/common/dsp_core.h"
 #include "modules/common/seq_set.h"
 
-namespace modules::k7167 {
+#include <cstdint>
+
+namespace modules {
 
 class ModuleStore final : public CSegDsp, public CSeqDsp {
 public:
-    explicit ModuleStore(CDspCore& dsp) : dsp_(dsp) {}
+    ModuleStore(CDspCore& dsp, const StoreCommands& commands) : dsp_(dsp), commands_(commands) {}
 
     std::int32_t define(const SegmentMessage& segment) override;
     void redefine(std::int32_t dspHandle, const SegmentMessage& segment) override;
@@ -20,7 +24,12 @@ public:
     void removeAll() override;
 
 private:
+    bool createsEmpty() const { return commands_.dialect == StoreCommands::createsEmpty; }
+    CDspExecParam naming(int type, std::int32_t dspHandle);
+    std::int32_t takeHandle(CDspExecParam& answer) const;
+
     CDspCore& dsp_;
+    const StoreCommands& commands_;
 };
 
-} // namespace modules::k7167
+} // namespace modules
