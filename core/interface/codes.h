@@ -99,7 +99,7 @@ enum : std::int16_t {
     kOff = 0,
     kFractions = 1, // delay and aperture are parts of a sector
     kTimes = 2,
-    kDelayAndMargin = 3,
+    kDelayAndGap = 3, // the aperture names the time that stays free after the gate
     kDelayOnly = 4,
 };
 }

@@ -8,7 +8,9 @@
 
 #include <stdint.h>
 
-struct IUnknown;
+namespace platform::component {
+class IUnknown;
+}
 
 namespace core {
 
