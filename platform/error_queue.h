@@ -14,6 +14,7 @@ enum class QueueOrder { oldestFirst, latestFirst };
 
 enum class WhenFull {
     dropOldest,
+    dropNew,
     noteInPlace, // the new error is lost; the overflow entry takes one more place, where the error would have stood
     noteAtEnd,   // the new error is lost; the overflow entry comes out once, when nothing else is left
 };
@@ -32,7 +33,7 @@ public:
             entries_.push_back(std::move(error));
         else if (whenFull_ == WhenFull::noteAtEnd)
             lastNote_ = std::move(overflow);
-        else if (entries_.size() == capacity_)
+        else if (whenFull_ == WhenFull::noteInPlace && entries_.size() == capacity_)
             entries_.push_back(std::move(overflow));
     }
 

@@ -24,7 +24,7 @@ namespace {
 
 constexpr off_t kLargestStore = 4 << 20;
 constexpr std::size_t kLongestName = 255;
-constexpr std::size_t kLargestValue = 1 << 20;
+constexpr std::size_t kLargestValue = 1024; // bytes; no reader has room for more
 
 class File {
 public:

@@ -1,10 +1,10 @@
-// The statuses of the spinstand side with their texts, and the failure that carries one. The spinstand driver,
+// The statuses of the spinstand side with their texts. The spinstand driver,
 // the controller libraries and the service programs share them.
 #pragma once
 
+#include "platform/code_table.h"
 #include "platform/failure.h"
 
-#include <cstddef>
 #include <iterator>
 
 namespace spinstand {
@@ -60,13 +60,8 @@ inline constexpr Status kSpindleAccelNotSupported = status(0xBFFC0DB7);
 inline constexpr Status kFunctionNotSupported = status(0xBFFC0DB8);
 inline constexpr Status kPiezoStrategyNotSupported = status(0xBFFC0DB9);
 
-struct StatusText {
-    Status status;
-    const char* text;
-};
-
 /// 0xBFFC0D70 stands here twice: the driver reads the table from its first row, the service programs from its last.
-inline constexpr StatusText kStatusTexts[] = {
+inline constexpr platform::StatusText kStatusTexts[] = {
     {0, "No Error"},
     {kInvalidId, "Invalid ID"},
     {kQueueOverflow, "Queue overflow"},
@@ -119,15 +114,8 @@ inline constexpr StatusText kStatusTexts[] = {
 };
 static_assert(std::size(kStatusTexts) == 49);
 
-enum class SearchFrom { first, last };
-
-constexpr const char* statusText(Status status, SearchFrom end = SearchFrom::first) {
-    constexpr std::size_t count = std::size(kStatusTexts);
-    for (std::size_t i = 0; i < count; ++i) {
-        const StatusText& row = kStatusTexts[end == SearchFrom::first ? i : count - 1 - i];
-        if (row.status == status) return row.text;
-    }
-    return "Unknown status";
+constexpr const char* statusText(Status status) {
+    return platform::lookUp(kStatusTexts, status).value_or("Unknown status");
 }
 
 } // namespace spinstand

@@ -2,6 +2,15 @@
 // the export list of the dispatcher and of the adapter alike.
 #pragma once
 
+#include "spinstand/statuses.h"
+
+namespace adapters {
+
+inline constexpr platform::Border kAdapterBorder = {.noMemory = spinstand::kOutOfMemory,
+                                                    .unexpected = spinstand::kOutOfMemory};
+
+} // namespace adapters
+
 // clang-format off
 #define TKR7300SS_FUNCTIONS(F) \
     F(1, init) F(2, close) F(3, diskSize_Q) F(4, dataArea) F(5, dataArea_Q) F(6, odRadius_Q) F(7, skewMode) \

@@ -16,35 +16,28 @@
 
 namespace {
 
+using adapters::kAdapterBorder;
 using platform::Status;
-using platform::status;
-
-struct StatusPair {
-    Status driver;
-    Status adapter;
-};
 
 /// Every other status means the same on both sides.
-constexpr StatusPair ssStatusPairs[] = {
-    {spinstand::kPropertyNotSupported, status(0xBFFC0D70)},
-    {spinstand::kMotionProgram, status(0xBFFC0DB6)},
-    {spinstand::kHeadLoad, status(0xBFFC0DB6)},
-    {spinstand::kHeadLoadNotSupported, status(0xBFFC0DB6)},
-    {spinstand::kMissingHard, status(0xBFFC0DB6)},
-    {spinstand::kFirmwareRevision, status(0xBFFC0D3B)},
-    {spinstand::kHeadFaceNotSupported, status(0xBFFC0D39)},
-    {spinstand::kSpindleAccelNotSupported, status(0xBFFC0D39)},
-    {spinstand::kFunctionNotSupported, status(0xBFFC0D39)},
-    {spinstand::kPiezoStrategyNotSupported, status(0xBFFC0D39)},
-    {status(0xBFFC0D82), status(0xBFFC0DB8)},
-    {spinstand::kAborted, status(0xBFFC0DB7)},
+constexpr platform::CodeStatus ssStatusPairs[] = {
+    {spinstand::kPropertyNotSupported, 0xBFFC0D70},
+    {spinstand::kMotionProgram, 0xBFFC0DB6},
+    {spinstand::kHeadLoad, 0xBFFC0DB6},
+    {spinstand::kHeadLoadNotSupported, 0xBFFC0DB6},
+    {spinstand::kMissingHard, 0xBFFC0DB6},
+    {spinstand::kFirmwareRevision, 0xBFFC0D3B},
+    {spinstand::kHeadFaceNotSupported, 0xBFFC0D39},
+    {spinstand::kSpindleAccelNotSupported, 0xBFFC0D39},
+    {spinstand::kFunctionNotSupported, 0xBFFC0D39},
+    {spinstand::kPiezoStrategyNotSupported, 0xBFFC0D39},
+    {0xBFFC0D82, 0xBFFC0DB8},
+    {spinstand::kAborted, 0xBFFC0DB7},
 };
 
 /// Translating twice can change a status again; callers know the results of each path by now.
 Status mapSsAdapterStatus(Status driverStatus) {
-    for (const StatusPair& pair : ssStatusPairs)
-        if (pair.driver == driverStatus) return pair.adapter;
-    return driverStatus;
+    return platform::lookUp(ssStatusPairs, driverStatus).value_or(driverStatus);
 }
 
 std::mutex stateMutex;                             // guards the variables below
@@ -90,27 +83,29 @@ void clear(T*... outputs) {
 }
 
 template <typename... Parameters, typename... Arguments>
-Status forward(std::uint32_t session, Status (*driverFunction)(std::uint32_t, Parameters...), Arguments... arguments) {
+Status call(std::uint32_t session, Status (*driverFunction)(std::uint32_t, Parameters...), Arguments... arguments) {
     return isOpen(session) ? mapSsAdapterStatus(driverFunction(session, arguments...)) : spinstand::kInvalidId;
 }
 
 using FlagQuery = Status (*)(std::uint32_t, std::int16_t*);
 
 /// Any value of the driver but 0 counts as 1.
-Status forwardFlag(std::uint32_t session, FlagQuery query, std::int16_t* flag, bool inverted = false) {
-    clear(flag);
+Status askFlag(std::uint32_t session, FlagQuery query, std::int16_t* flag, bool inverted = false) {
+    if (!flag) return spinstand::kInvalidParameter;
+    *flag = 0;
     std::int16_t value = 0;
-    const Status result = forward(session, query, &value);
-    if (result == 0) preset<std::int16_t>(flag, (value != 0) != inverted);
+    const Status result = call(session, query, &value);
+    if (result == 0) *flag = (value != 0) != inverted;
     return result;
 }
 
 /// Only 0 and 1 are faces; anything else leaves the usual one.
-Status forwardFace(std::uint32_t session, FlagQuery query, std::int16_t* face, std::int16_t usual) {
-    preset(face, usual);
+Status askFace(std::uint32_t session, FlagQuery query, std::int16_t* face, std::int16_t usual) {
+    if (!face) return spinstand::kInvalidParameter;
+    *face = usual;
     std::int16_t value = usual;
-    const Status result = forward(session, query, &value);
-    if (result == 0 && (value == 0 || value == 1)) preset(face, value);
+    const Status result = call(session, query, &value);
+    if (result == 0 && (value == 0 || value == 1)) *face = value;
     return result;
 }
 
@@ -120,18 +115,14 @@ struct DataArea {
     std::int32_t trackCount = 0, spareCount = 0;
 
     Status read(std::uint32_t session) {
-        return forward(session, tkr7840_seekingParam_Q, &innerRadius, &outerRadius, &innerSkew, &outerSkew,
-                       &spareRadius, &trackCount, &trackPitch, &spareCount);
+        return call(session, tkr7840_seekingParam_Q, &innerRadius, &outerRadius, &innerSkew, &outerSkew, &spareRadius,
+                    &trackCount, &trackPitch, &spareCount);
     }
 };
 
-struct TypePair {
-    std::int16_t driver;
-    std::int16_t adapter;
-};
-
-constexpr TypePair kSpinstandTypes[] = {{2, 0}, {3, 1},   {4, 2},   {5, 3},   {6, 4},
-                                        {7, 5}, {13, 11}, {14, 11}, {17, 15}, {18, 15}};
+/// The driver's numbers of the spinstand types, and those of this interface.
+constexpr platform::CodeRow<std::int16_t> kSpinstandTypes[] = {{2, 0}, {3, 1},   {4, 2},   {5, 3},   {6, 4},
+                                                               {7, 5}, {13, 11}, {14, 11}, {17, 15}, {18, 15}};
 
 /// The state in which clients expect a spinstand after a reset: spindle off at its lowest speed, disk free, and a data
 /// area of a million tracks over the outer half of the disk.
@@ -160,26 +151,21 @@ int32_t tkr7300ss_init(const char* resource, int16_t idQuery, int16_t reset, uin
     if (!session) return spinstand::kInvalidParameter;
     *session = 0;
     std::uint32_t opened = 0;
-    try {
+    const Status result = kAdapterBorder.statusOf([&] {
         const std::string line = platform::visa::ResourceName::canonical(resource ? resource : "");
         if (const std::uint32_t earlier = sessionOn(line)) closeSession(earlier);
-
-        Status result = tkr7840_init(resource, idQuery, reset, &opened);
-        if (result != 0) return mapSsAdapterStatus(result);
+        if (const Status failure = tkr7840_init(resource, idQuery, reset, &opened)) return failure;
         {
             std::lock_guard lock(stateMutex);
             openSessions[opened] = line;
         }
-        if (reset) result = runSsStartup(opened);
-        if (result != 0)
-            closeSession(opened);
-        else
-            *session = opened;
-        return mapSsAdapterStatus(result);
-    } catch (...) {
-        if (opened != 0) closeSession(opened);
-        return spinstand::kOutOfMemory;
-    }
+        return reset ? runSsStartup(opened) : 0;
+    });
+    if (result == 0)
+        *session = opened;
+    else if (opened != 0)
+        closeSession(opened);
+    return mapSsAdapterStatus(result);
 }
 
 int32_t tkr7300ss_close(uint32_t session) {
@@ -189,76 +175,77 @@ int32_t tkr7300ss_close(uint32_t session) {
 }
 
 int32_t tkr7300ss_reset(uint32_t session) {
-    const Status result = forward(session, tkr7840_reset);
+    const Status result = call(session, tkr7840_reset);
     return result == 0 ? mapSsAdapterStatus(runSsStartup(session)) : result;
 }
 
 int32_t tkr7300ss_instrSession_Q(uint32_t session, uint32_t* driverSession) {
+    if (!driverSession) return spinstand::kInvalidParameter;
     if (!isOpen(session)) return spinstand::kInvalidId;
-    preset(driverSession, session);
+    *driverSession = session;
     return 0;
 }
 
 int32_t tkr7300ss_self_test(uint32_t session, int16_t* result, char* message) {
     clear(result, message);
-    return forward(session, tkr7840_self_test, result, message);
+    return call(session, tkr7840_self_test, result, message);
 }
 int32_t tkr7300ss_error_query(uint32_t session, int32_t* status, char* message) {
     clear(status, message);
-    return forward(session, tkr7840_error_query, status, message);
+    return call(session, tkr7840_error_query, status, message);
 }
 int32_t tkr7300ss_error_message(uint32_t session, int32_t status, char* message) {
     clear(message);
-    return forward(session, tkr7840_error_message, status, message);
+    return call(session, tkr7840_error_message, status, message);
 }
 int32_t tkr7300ss_set_error_callback(uint32_t session, tkr7300ss_ErrorCallback callback, void* userData) {
-    return forward(session, tkr7840_set_error_callback, callback, userData);
+    return call(session, tkr7840_set_error_callback, callback, userData);
 }
 int32_t tkr7300ss_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision) {
     clear(driverRevision, firmwareRevision);
-    return forward(session, tkr7840_revision_query, driverRevision, firmwareRevision);
+    return call(session, tkr7840_revision_query, driverRevision, firmwareRevision);
 }
 int32_t tkr7300ss_idn_Q(uint32_t session, char* libraryRevision, char* driverRevision, char* firmwareRevision,
                         char* extraText) {
     clear(libraryRevision, driverRevision, firmwareRevision, extraText);
-    return forward(session, tkr7840_idn_Q, libraryRevision, driverRevision, firmwareRevision, extraText);
+    return call(session, tkr7840_idn_Q, libraryRevision, driverRevision, firmwareRevision, extraText);
 }
 int32_t tkr7300ss_propParamNum_Q(uint32_t session, int32_t property, int32_t* count) {
     clear(count);
-    return forward(session, tkr7840_propParamNum_Q, property, count);
+    return call(session, tkr7840_propParamNum_Q, property, count);
 }
 int32_t tkr7300ss_property(uint32_t session, int32_t property, const double* values) {
-    return forward(session, tkr7840_property, property, values);
+    return call(session, tkr7840_property, property, values);
 }
 int32_t tkr7300ss_property_Q(uint32_t session, int32_t property, double* values) {
-    return forward(session, tkr7840_property_Q, property, values);
+    return call(session, tkr7840_property_Q, property, values);
 }
 int32_t tkr7300ss_sendCommand(uint32_t session, const char* command) {
-    return forward(session, tkr7840_sendCommand, command);
+    return call(session, tkr7840_sendCommand, command);
 }
 int32_t tkr7300ss_sendQuery(uint32_t session, const char* command, char* reply) {
-    return forward(session, tkr7840_queryCommand, command, reply);
+    return call(session, tkr7840_queryCommand, command, reply);
 }
-int32_t tkr7300ss_wai(uint32_t session) { return forward(session, tkr7840_wai); }
+int32_t tkr7300ss_wai(uint32_t session) { return call(session, tkr7840_wai); }
 
 int32_t tkr7300ss_spinstandType_Q(uint32_t session, int16_t* type) {
-    clear(type);
+    if (!type) return spinstand::kInvalidParameter;
+    *type = 0;
     std::int16_t driverType = 0;
-    if (const Status result = forward(session, tkr7840_spinstandType_Q, &driverType)) return result;
-    for (const TypePair& pair : kSpinstandTypes) {
-        if (pair.driver != driverType) continue;
-        preset(type, pair.adapter);
-        return 0;
-    }
-    return mapSsAdapterStatus(spinstand::kFirmwareRevision);
+    if (const Status result = call(session, tkr7840_spinstandType_Q, &driverType)) return result;
+    const auto known = platform::lookUp(kSpinstandTypes, driverType);
+    if (!known) return mapSsAdapterStatus(spinstand::kFirmwareRevision);
+    *type = *known;
+    return 0;
 }
 
 int32_t tkr7300ss_spinstandStatus_Q(uint32_t session, int32_t* statusBits) {
+    if (!statusBits) return spinstand::kInvalidParameter;
     constexpr std::int32_t definedBits = 0xF;
-    clear(statusBits);
+    *statusBits = 0;
     std::int32_t bits = 0;
-    const Status result = forward(session, tkr7840_spinstandStatus_Q, &bits);
-    if (result == 0) preset(statusBits, bits & definedBits);
+    const Status result = call(session, tkr7840_spinstandStatus_Q, &bits);
+    if (result == 0) *statusBits = bits & definedBits;
     return result;
 }
 
@@ -267,194 +254,199 @@ int32_t tkr7300ss_spinstandStatus_Q(uint32_t session, int32_t* statusBits) {
 int32_t tkr7300ss_diskSize_Q(uint32_t session, double* diskDiameter, double* hubRadius, double* diskRadius) {
     clear(diskDiameter, hubRadius, diskRadius);
     double smallestSkew = 0, largestSkew = 0;
-    return forward(session, tkr7840_diskSize_Q, diskDiameter, hubRadius, diskRadius, &smallestSkew, &largestSkew);
+    return call(session, tkr7840_diskSize_Q, diskDiameter, hubRadius, diskRadius, &smallestSkew, &largestSkew);
 }
 
 int32_t tkr7300ss_dataArea(uint32_t session, double startRadius, int32_t trackCount, double trackPitch) {
     DataArea area;
     if (const Status result = area.read(session)) return result;
-    return forward(session, tkr7840_seekingParam, startRadius, area.spareRadius, trackCount, trackPitch,
-                   area.spareCount);
+    return call(session, tkr7840_seekingParam, startRadius, area.spareRadius, trackCount, trackPitch, area.spareCount);
 }
 
 int32_t tkr7300ss_dataArea_Q(uint32_t session, double* startRadius, int32_t* trackCount, double* trackPitch) {
+    if (!startRadius || !trackCount || !trackPitch) return spinstand::kInvalidParameter;
     DataArea area;
     const Status result = area.read(session);
-    preset(startRadius, area.innerRadius);
-    preset(trackCount, area.trackCount);
-    preset(trackPitch, area.trackPitch);
+    *startRadius = area.innerRadius;
+    *trackCount = area.trackCount;
+    *trackPitch = area.trackPitch;
     return result;
 }
 
 int32_t tkr7300ss_odRadius_Q(uint32_t session, double* radius) {
+    if (!radius) return spinstand::kInvalidParameter;
     DataArea area;
     const Status result = area.read(session);
-    preset(radius, area.outerRadius);
+    *radius = area.outerRadius;
     return result;
 }
 
 int32_t tkr7300ss_drvConfigPivot(uint32_t session, double pivotToCenter, double pivotToGap) {
-    return forward(session, tkr7840_driveParamPivot, pivotToCenter, pivotToGap);
+    return call(session, tkr7840_driveParamPivot, pivotToCenter, pivotToGap);
 }
 int32_t tkr7300ss_drvConfigPivot_Q(uint32_t session, double* pivotToCenter, double* pivotToGap) {
     clear(pivotToCenter, pivotToGap);
-    return forward(session, tkr7840_driveParamPivot_Q, pivotToCenter, pivotToGap);
+    return call(session, tkr7840_driveParamPivot_Q, pivotToCenter, pivotToGap);
 }
 int32_t tkr7300ss_drvConfigRadiusSkew(uint32_t session, double radius1, double radius2, double skew1, double skew2) {
-    return forward(session, tkr7840_driveParamAngle, radius1, radius2, skew1, skew2);
+    return call(session, tkr7840_driveParamAngle, radius1, radius2, skew1, skew2);
 }
 int32_t tkr7300ss_drvConfigRadiusSkew_Q(uint32_t session, double* radius1, double* radius2, double* skew1,
                                         double* skew2) {
     clear(radius1, radius2, skew1, skew2);
-    return forward(session, tkr7840_driveParamAngle_Q, radius1, radius2, skew1, skew2);
+    return call(session, tkr7840_driveParamAngle_Q, radius1, radius2, skew1, skew2);
 }
 int32_t tkr7300ss_track2RadiusSkew(uint32_t session, int32_t track, double* radius, double* skew) {
     clear(radius, skew);
-    return forward(session, tkr7840_track2RadiusSkew, track, radius, skew);
+    return call(session, tkr7840_track2RadiusSkew, track, radius, skew);
 }
 int32_t tkr7300ss_diskSizeLimitation(uint32_t session, int16_t on) {
-    return forward(session, tkr7840_diskSizeLimitation, on);
+    return call(session, tkr7840_diskSizeLimitation, on);
 }
 int32_t tkr7300ss_diskSizeLimitation_Q(uint32_t session, int16_t* on) {
-    return forward(session, tkr7840_diskSizeLimitation_Q, on);
+    return call(session, tkr7840_diskSizeLimitation_Q, on);
 }
 
 // Skew modes are a thing of older spinstands.
 int32_t tkr7300ss_skewMode(uint32_t /*session*/, int16_t /*mode*/) { return 0; }
 int32_t tkr7300ss_skewMode_Q(uint32_t /*session*/, int16_t* mode) {
-    clear(mode);
+    if (!mode) return spinstand::kInvalidParameter;
+    *mode = 0;
     return 0;
 }
 
 // Spindle and disk.
 
 int32_t tkr7300ss_rpm(uint32_t session, int16_t direction, double rpm) {
-    const Status result = forward(session, tkr7840_spindleDirection, direction != 0);
-    return result == 0 ? forward(session, tkr7840_RPM, rpm) : result;
+    const Status result = call(session, tkr7840_spindleDirection, direction != 0);
+    return result == 0 ? call(session, tkr7840_RPM, rpm) : result;
 }
 
 int32_t tkr7300ss_rpm_Q(uint32_t session, int16_t* direction, double* rpm) {
     clear(rpm);
-    const Status result = forwardFlag(session, tkr7840_spindleDirection_Q, direction);
-    return result == 0 ? forward(session, tkr7840_TargetRPM_Q, rpm) : result;
+    const Status result = askFlag(session, tkr7840_spindleDirection_Q, direction);
+    return result == 0 ? call(session, tkr7840_TargetRPM_Q, rpm) : result;
 }
 
 int32_t tkr7300ss_spindleAccel_Q(uint32_t session, double* acceleration) {
     preset(acceleration, 10000.0);
-    return forward(session, tkr7840_spindleAccel_Q, acceleration);
+    return call(session, tkr7840_spindleAccel_Q, acceleration);
 }
 
 int32_t tkr7300ss_spindleAccelRange_Q(uint32_t session, double* minimum, double* maximum) {
     preset(minimum, 500.0);
     preset(maximum, 7500.0);
-    return forward(session, tkr7840_spindleAccelRange_Q, minimum, maximum);
+    return call(session, tkr7840_spindleAccelRange_Q, minimum, maximum);
 }
 
-int32_t tkr7300ss_motor(uint32_t session, int16_t on) { return forward(session, tkr7840_spindleMotor, on != 0); }
-int32_t tkr7300ss_motor_Q(uint32_t session, int16_t* on) { return forwardFlag(session, tkr7840_spindleMotor_Q, on); }
-int32_t tkr7300ss_diskClamp(uint32_t session, int16_t clamp) { return forward(session, tkr7840_diskClamp, clamp != 0); }
+int32_t tkr7300ss_motor(uint32_t session, int16_t on) { return call(session, tkr7840_spindleMotor, on != 0); }
+int32_t tkr7300ss_motor_Q(uint32_t session, int16_t* on) { return askFlag(session, tkr7840_spindleMotor_Q, on); }
+int32_t tkr7300ss_diskClamp(uint32_t session, int16_t clamp) { return call(session, tkr7840_diskClamp, clamp != 0); }
 int32_t tkr7300ss_diskClamp_Q(uint32_t session, int16_t* clamped) {
-    return forwardFlag(session, tkr7840_diskClamp_Q, clamped);
+    return askFlag(session, tkr7840_diskClamp_Q, clamped);
 }
 /// The driver tells whether the shroud is closed.
 int32_t tkr7300ss_spindleShroud_Q(uint32_t session, int16_t* open) {
-    return forwardFlag(session, tkr7840_spindleShroud_Q, open, true);
+    return askFlag(session, tkr7840_spindleShroud_Q, open, true);
 }
 int32_t tkr7300ss_rpmRange_Q(uint32_t session, double* minimum, double* maximum) {
     clear(minimum, maximum);
-    return forward(session, tkr7840_RPMRange_Q, minimum, maximum);
+    return call(session, tkr7840_RPMRange_Q, minimum, maximum);
 }
 int32_t tkr7300ss_spindleAccel(uint32_t session, double acceleration) {
-    return forward(session, tkr7840_spindleAccel, acceleration);
+    return call(session, tkr7840_spindleAccel, acceleration);
 }
 
 // Head position.
 
 int32_t tkr7300ss_track(uint32_t session, int32_t track) {
     double radius = 0, skew = 0;
-    Status result = forward(session, tkr7840_seekTrack, track);
-    if (result == 0) result = forward(session, tkr7840_track2RadiusSkew, track, &radius, &skew);
+    Status result = call(session, tkr7840_seekTrack, track);
+    if (result == 0) result = call(session, tkr7840_track2RadiusSkew, track, &radius, &skew);
     if (result == 0) setLastPosition(radius, skew);
     return result;
 }
 
 int32_t tkr7300ss_pos(uint32_t session, double radius, double skew, int16_t lock) {
-    const Status result = forward(session, tkr7840_seekPosition, radius, skew, lock);
+    const Status result = call(session, tkr7840_seekPosition, radius, skew, lock);
     if (result == 0) setLastPosition(radius, skew);
     return result;
 }
 
 int32_t tkr7300ss_track_Q(uint32_t session, int32_t* track) {
     clear(track);
-    return forward(session, tkr7840_seekTrack_Q, track);
+    return call(session, tkr7840_seekTrack_Q, track);
 }
 int32_t tkr7300ss_pos_Q(uint32_t session, double* radius, double* skew) {
     clear(radius, skew);
-    return forward(session, tkr7840_seekPosition_Q, radius, skew);
+    return call(session, tkr7840_seekPosition_Q, radius, skew);
 }
-int32_t tkr7300ss_skewAngle(uint32_t session, double skew) { return forward(session, tkr7840_seekSkewAngle, skew); }
+int32_t tkr7300ss_skewAngle(uint32_t session, double skew) { return call(session, tkr7840_seekSkewAngle, skew); }
 int32_t tkr7300ss_skewAngle_Q(uint32_t session, double* skew) {
     clear(skew);
-    return forward(session, tkr7840_seekSkewAngle_Q, skew);
+    return call(session, tkr7840_seekSkewAngle_Q, skew);
 }
-int32_t tkr7300ss_homePos(uint32_t session) { return forward(session, tkr7840_homePosition); }
+int32_t tkr7300ss_homePos(uint32_t session) { return call(session, tkr7840_homePosition); }
 int32_t tkr7300ss_stageVelocity(uint32_t session, double metresPerSecond) {
-    return forward(session, tkr7840_stageVelocity, metresPerSecond);
+    return call(session, tkr7840_stageVelocity, metresPerSecond);
 }
 int32_t tkr7300ss_stageVelocity_Q(uint32_t session, double* metresPerSecond) {
-    return forward(session, tkr7840_stageVelocity_Q, metresPerSecond);
+    return call(session, tkr7840_stageVelocity_Q, metresPerSecond);
 }
 int32_t tkr7300ss_stageVelocityRange_Q(uint32_t session, double* minimum, double* maximum) {
-    return forward(session, tkr7840_stageVelocityRange_Q, minimum, maximum);
+    return call(session, tkr7840_stageVelocityRange_Q, minimum, maximum);
 }
 int32_t tkr7300ss_settlingTime(uint32_t session, int32_t kind, double seconds) {
-    return forward(session, tkr7840_settlingTime, kind, seconds);
+    return call(session, tkr7840_settlingTime, kind, seconds);
 }
 int32_t tkr7300ss_settlingTime_Q(uint32_t session, int32_t kind, double* seconds) {
-    return forward(session, tkr7840_settlingTime_Q, kind, seconds);
+    return call(session, tkr7840_settlingTime_Q, kind, seconds);
 }
 
 int32_t tkr7300ss_driveFace(uint32_t session, int16_t face) {
     if (!isOpen(session)) return spinstand::kInvalidId;
-    return face == 0 || face == 1 ? forward(session, tkr7840_driveFace, face) : spinstand::kInvalidParameter;
+    return face == 0 || face == 1 ? call(session, tkr7840_driveFace, face) : spinstand::kInvalidParameter;
 }
 
 int32_t tkr7300ss_driveFace_Q(uint32_t session, int16_t* face) {
-    return forwardFace(session, tkr7840_driveFace_Q, face, 1);
+    return askFace(session, tkr7840_driveFace_Q, face, 1);
 }
 
 // Fine positioner.
 
 int32_t tkr7300ss_microPosCalData_Q(uint32_t session, int16_t* count, double* voltages, double* positions) {
-    clear(count);
+    if (!count) return spinstand::kInvalidParameter;
+    *count = 0;
     std::int32_t points = 0;
-    const Status result = forward(session, tkr7840_calDataPiez_Q, &points, voltages, positions);
-    if (result == 0) preset(count, static_cast<std::int16_t>(points));
+    const Status result = call(session, tkr7840_calDataPiez_Q, &points, voltages, positions);
+    if (result == 0) *count = static_cast<std::int16_t>(points);
     return result;
 }
 
 int32_t tkr7300ss_microPosContData_Q(uint32_t session, double* first, double* second, double* third) {
     clear(first, second, third);
-    return forward(session, tkr7840_dataPiezCont_Q, first, second, third);
+    return call(session, tkr7840_dataPiezCont_Q, first, second, third);
 }
 
 int32_t tkr7300ss_finePosStrategy_Q(uint32_t session, int32_t* strategy, int32_t* count, double* tenValues) {
     clear(strategy);
     if (tenValues) std::fill_n(tenValues, 10, 0.0);
-    return forward(session, tkr7840_piezoStrategy_Q, strategy, count, tenValues);
+    return call(session, tkr7840_piezoStrategy_Q, strategy, count, tenValues);
 }
 
 int32_t tkr7300ss_finePosDir_Q(uint32_t session, int32_t selector, int32_t* direction) {
+    if (!direction) return spinstand::kInvalidParameter;
     std::int32_t value = 1;
     if (!isOpen(session)) return spinstand::kInvalidId;
-    const Status result = forward(session, tkr7840_finePosDir_Q, selector, &value);
-    if (value == -1 || value == 1) preset(direction, value);
+    const Status result = call(session, tkr7840_finePosDir_Q, selector, &value);
+    if (value == -1 || value == 1) *direction = value;
     return result;
 }
 
 /// How far the stage axis travels for each metre of radial travel at the last commanded position, from the positions
 /// 6 um to both sides.
 int32_t tkr7300ss_microPosContCoef_Q(uint32_t /*session*/, double* coefficient) {
+    if (!coefficient) return spinstand::kInvalidParameter;
     constexpr double step = 6e-6;
     constexpr double perTwoSteps = 83333.33333333333;
     std::lock_guard lock(stateMutex);
@@ -463,7 +455,7 @@ int32_t tkr7300ss_microPosContCoef_Q(uint32_t /*session*/, double* coefficient) 
     const auto along = [&](double radius) {
         return std::sqrt(radius * radius - height * height) - lastRadius * std::cos(skew);
     };
-    preset(coefficient, (along(lastRadius + step) - along(lastRadius - step)) * perTwoSteps);
+    *coefficient = (along(lastRadius + step) - along(lastRadius - step)) * perTwoSteps;
     return 0;
 }
 
@@ -471,88 +463,82 @@ int32_t tkr7300ss_microPosContCoef_Q(uint32_t /*session*/, double* coefficient) 
 
 int32_t tkr7300ss_hgaCassetteDimension(uint32_t session, double offsetX, double offsetY, int16_t count, const double* x,
                                        const double* y) {
-    const Status result = forward(session, tkr7840_hgaCassetteOffset, offsetX, offsetY);
-    return result == 0 ? forward(session, tkr7840_hgaCassetteForm, count, x, y) : result;
+    const Status result = call(session, tkr7840_hgaCassetteOffset, offsetX, offsetY);
+    return result == 0 ? call(session, tkr7840_hgaCassetteForm, count, x, y) : result;
 }
 
 int32_t tkr7300ss_hgaCassetteDimension_Q(uint32_t session, double* offsetX, double* offsetY, int16_t* count, double* x,
                                          double* y) {
     clear(offsetX, offsetY, count);
-    const Status result = forward(session, tkr7840_hgaCassetteOffset_Q, offsetX, offsetY);
-    return result == 0 ? forward(session, tkr7840_hgaCassetteForm_Q, count, x, y) : result;
+    const Status result = call(session, tkr7840_hgaCassetteOffset_Q, offsetX, offsetY);
+    return result == 0 ? call(session, tkr7840_hgaCassetteForm_Q, count, x, y) : result;
 }
 
-int32_t tkr7300ss_hgaCassette(uint32_t session, const char* name) {
-    return forward(session, tkr7840_hgaCassette, name);
-}
+int32_t tkr7300ss_hgaCassette(uint32_t session, const char* name) { return call(session, tkr7840_hgaCassette, name); }
 int32_t tkr7300ss_hgaCassette_Q(uint32_t session, char* name) {
     clear(name);
-    return forward(session, tkr7840_hgaCassette_Q, name);
+    return call(session, tkr7840_hgaCassette_Q, name);
 }
 int32_t tkr7300ss_hgaDimension(uint32_t session, double dimension1, double dimension2, double dimension3,
                                double dimension4, double dimension5) {
-    return forward(session, tkr7840_hgaDimension, dimension1, dimension2, dimension3, dimension4, dimension5);
+    return call(session, tkr7840_hgaDimension, dimension1, dimension2, dimension3, dimension4, dimension5);
 }
 int32_t tkr7300ss_hgaDimension_Q(uint32_t session, double* dimension1, double* dimension2, double* dimension3,
                                  double* dimension4, double* dimension5) {
     clear(dimension1, dimension2, dimension3, dimension4, dimension5);
-    return forward(session, tkr7840_hgaDimension_Q, dimension1, dimension2, dimension3, dimension4, dimension5);
+    return call(session, tkr7840_hgaDimension_Q, dimension1, dimension2, dimension3, dimension4, dimension5);
 }
 int32_t tkr7300ss_inhibitMargin(uint32_t session, double margin) {
-    return forward(session, tkr7840_inhibitMargin, margin);
+    return call(session, tkr7840_inhibitMargin, margin);
 }
 int32_t tkr7300ss_inhibitMargin_Q(uint32_t session, double* margin) {
     clear(margin);
-    return forward(session, tkr7840_inhibitMargin_Q, margin);
+    return call(session, tkr7840_inhibitMargin_Q, margin);
 }
-int32_t tkr7300ss_checkShroudForm(uint32_t session, int16_t on) {
-    return forward(session, tkr7840_checkShroudForm, on);
-}
+int32_t tkr7300ss_checkShroudForm(uint32_t session, int16_t on) { return call(session, tkr7840_checkShroudForm, on); }
 int32_t tkr7300ss_checkShroudForm_Q(uint32_t session, int16_t* on) {
-    return forward(session, tkr7840_checkShroudForm_Q, on);
+    return call(session, tkr7840_checkShroudForm_Q, on);
 }
 int32_t tkr7300ss_shroudForm(uint32_t session, double first, double second) {
-    return forward(session, tkr7840_shroudForm, first, second);
+    return call(session, tkr7840_shroudForm, first, second);
 }
 int32_t tkr7300ss_shroudForm_Q(uint32_t session, double* first, double* second) {
-    return forward(session, tkr7840_shroudForm_Q, first, second);
+    return call(session, tkr7840_shroudForm_Q, first, second);
 }
 
 // Head loaders and TTL lines.
 
-int32_t tkr7300ss_headLoad(uint32_t session, int16_t load) { return forward(session, tkr7840_headLoad, load != 0); }
-int32_t tkr7300ss_headLoad_Q(uint32_t session, int16_t* loaded) {
-    return forwardFlag(session, tkr7840_headLoad_Q, loaded);
-}
+int32_t tkr7300ss_headLoad(uint32_t session, int16_t load) { return call(session, tkr7840_headLoad, load != 0); }
+int32_t tkr7300ss_headLoad_Q(uint32_t session, int16_t* loaded) { return askFlag(session, tkr7840_headLoad_Q, loaded); }
 int32_t tkr7300ss_headFaceDir_Q(uint32_t session, int16_t* direction) {
-    return forwardFace(session, tkr7840_headFaceDir_Q, direction, 0);
+    return askFace(session, tkr7840_headFaceDir_Q, direction, 0);
 }
 int32_t tkr7300ss_headLoaderSelect(uint32_t session, int32_t loader) {
-    return forward(session, tkr7840_headLoaderSelect, loader);
+    return call(session, tkr7840_headLoaderSelect, loader);
 }
 int32_t tkr7300ss_headLoaderSelect_Q(uint32_t session, int32_t* loader) {
-    return forward(session, tkr7840_headLoaderSelect_Q, loader);
+    return call(session, tkr7840_headLoaderSelect_Q, loader);
 }
 int32_t tkr7300ss_tiltLoadSupport_Q(uint32_t session, int16_t* supported) {
-    return forward(session, tkr7840_tiltLoadSupport_Q, supported);
+    return call(session, tkr7840_tiltLoadSupport_Q, supported);
 }
 int32_t tkr7300ss_ramploadSupport_Q(uint32_t session, int16_t* supported) {
-    return forward(session, tkr7840_ramploadSupport_Q, supported);
+    return call(session, tkr7840_ramploadSupport_Q, supported);
 }
-int32_t tkr7300ss_rampIn(uint32_t session, int16_t in) { return forward(session, tkr7840_rampIn, in); }
-int32_t tkr7300ss_rampIn_Q(uint32_t session, int16_t* in) { return forward(session, tkr7840_rampIn_Q, in); }
+int32_t tkr7300ss_rampIn(uint32_t session, int16_t in) { return call(session, tkr7840_rampIn, in); }
+int32_t tkr7300ss_rampIn_Q(uint32_t session, int16_t* in) { return call(session, tkr7840_rampIn_Q, in); }
 int32_t tkr7300ss_moveHeadToRampLoadPosition(uint32_t session) {
-    return forward(session, tkr7840_moveHeadToRampLoadPosition);
+    return call(session, tkr7840_moveHeadToRampLoadPosition);
 }
 int32_t tkr7300ss_moveHeadToMediaLoadPosition(uint32_t session) {
-    return forward(session, tkr7840_moveHeadToMediaLoadPosition);
+    return call(session, tkr7840_moveHeadToMediaLoadPosition);
 }
 int32_t tkr7300ss_ttlOutput(uint32_t session, int32_t line, int32_t level) {
-    return forward(session, tkr7840_ttlOutput, line, level);
+    return call(session, tkr7840_ttlOutput, line, level);
 }
 int32_t tkr7300ss_ttlOutput_Q(uint32_t session, int32_t line, int32_t* level) {
-    return forward(session, tkr7840_ttlOutput_Q, line, level);
+    return call(session, tkr7840_ttlOutput_Q, line, level);
 }
 int32_t tkr7300ss_ttlInput_Q(uint32_t session, int32_t line, int32_t* level) {
-    return forward(session, tkr7840_ttlInput_Q, line, level);
+    return call(session, tkr7840_ttlInput_Q, line, level);
 }

@@ -1,10 +1,10 @@
 // The configuration utility: each function reads or writes settings below the product's registry key.
 #include "vmxt7300util.h"
 
+#include "platform/failure.h"
 #include "platform/library.h"
 #include "platform/paths.h"
 #include "platform/settings.h"
-#include "platform/status.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -17,19 +17,36 @@ constexpr std::size_t kFileNameSize = 260;
 
 const std::string kCalibrationKey = std::string(platform::kProductKey) + "Calibration";
 
-template <typename Operation>
-std::int32_t call(Operation operation) noexcept {
-    try {
+constexpr platform::Border kBorder = {.noMemory = kFailed, .unexpected = kFailed};
+
+/// Runs an operation that needs all of these pointers.
+template <typename Operation, typename... Pointers>
+std::int32_t call(Operation operation, Pointers... pointers) {
+    return kBorder.statusOf([&] {
+        platform::requirePointers(kFailed, pointers...);
         operation();
-        return 0;
-    } catch (...) {
-        return kFailed;
-    }
+    });
 }
 
-std::int32_t queryText(std::string_view path, const char* name, char* text) {
+std::int32_t queryText(const char* path, const char* name, char* text) {
     platform::copyText(text, kTextSize, "");
-    return call([&] { platform::copyText(text, kTextSize, platform::readRegText(path, name)); });
+    return call([&] { platform::copyText(text, kTextSize, platform::readRegText(path, name)); }, path, name, text);
+}
+
+/// The answer is 0 after a failure.
+template <typename Number>
+std::int32_t ask(Number (*read)(std::string_view, const char*), const char* path, const char* name, Number* value) {
+    if (value) *value = 0;
+    return call([&] { *value = read(path, name); }, path, name, value);
+}
+
+template <typename Write, typename Value>
+std::int32_t set(Write write, const char* path, const char* name, Value value) {
+    const auto createAndWrite = [&] {
+        platform::createRegKey(path);
+        write(path, name, value);
+    };
+    return call(createAndWrite, path, name, value);
 }
 
 std::vector<std::string> libraries(const std::filesystem::path& directory) {
@@ -47,21 +64,22 @@ std::vector<std::string> lumoFiles(const std::filesystem::path& directory) {
 
 using Listing = std::vector<std::string> (*)(const std::filesystem::path& directory);
 
+std::vector<std::string> filesIn(const char* directoryValue, Listing list) {
+    return list(platform::localPath(platform::readRegText(platform::kVersionKey, directoryValue)));
+}
+
 std::int32_t count(const char* directoryValue, Listing list, std::int32_t* count) {
-    return call([&] {
-        auto directory = platform::localPath(platform::readRegText(platform::kVersionKey, directoryValue));
-        *count = static_cast<std::int32_t>(list(directory).size());
-    });
+    return call([&] { *count = static_cast<std::int32_t>(filesIn(directoryValue, list).size()); }, count);
 }
 
 std::int32_t list(const char* directoryValue, Listing list, char** names) {
-    return call([&] {
-        std::vector<std::string> files =
-            list(platform::localPath(platform::readRegText(platform::kVersionKey, directoryValue)));
+    const auto copyNames = [&] {
+        std::vector<std::string> files = filesIn(directoryValue, list);
         if (files.empty()) files.emplace_back();
         for (const std::string& file : files)
             platform::copyText(*names++, kFileNameSize, file);
-    });
+    };
+    return call(copyNames, names);
 }
 
 } // namespace
@@ -96,10 +114,7 @@ int32_t vmxt7300util_getHampLumoFileListNum(int32_t* number) { return count("Lum
 int32_t vmxt7300util_getHampLumoFileList(char** names) { return list("LumoPluginsDir", lumoFiles, names); }
 
 int32_t vmxt7300util_setCableCoef(double coefficient) {
-    return call([&] {
-        platform::createRegKey(kCalibrationKey);
-        platform::writeRegDouble(kCalibrationKey, "coef", coefficient);
-    });
+    return vmxt7300util_setValueDbl(kCalibrationKey.c_str(), "coef", coefficient);
 }
 
 int32_t vmxt7300util_getCableCoef(double* coefficient) {
@@ -107,34 +122,23 @@ int32_t vmxt7300util_getCableCoef(double* coefficient) {
 }
 
 int32_t vmxt7300util_setValueInt(const char* keyPath, const char* name, int32_t value) {
-    return call([&] {
-        platform::createRegKey(keyPath);
-        platform::writeRegLong(keyPath, name, value);
-    });
+    return set(platform::writeRegLong, keyPath, name, value);
 }
 
 int32_t vmxt7300util_setValueDbl(const char* keyPath, const char* name, double value) {
-    return call([&] {
-        platform::createRegKey(keyPath);
-        platform::writeRegDouble(keyPath, name, value);
-    });
+    return set(platform::writeRegDouble, keyPath, name, value);
 }
 
 int32_t vmxt7300util_setValueStr(const char* keyPath, const char* name, const char* text) {
-    return call([&] {
-        platform::createRegKey(keyPath);
-        platform::writeRegText(keyPath, name, text);
-    });
+    return set(platform::writeRegText, keyPath, name, text);
 }
 
 int32_t vmxt7300util_getValueInt(const char* keyPath, const char* name, int32_t* value) {
-    *value = 0;
-    return call([&] { *value = platform::readRegLong(keyPath, name); });
+    return ask(platform::readRegLong, keyPath, name, value);
 }
 
 int32_t vmxt7300util_getValueDbl(const char* keyPath, const char* name, double* value) {
-    *value = 0;
-    return call([&] { *value = platform::readRegDouble(keyPath, name); });
+    return ask(platform::readRegDouble, keyPath, name, value);
 }
 
 int32_t vmxt7300util_getValueStr(const char* keyPath, const char* name, char* text) {
@@ -142,9 +146,9 @@ int32_t vmxt7300util_getValueStr(const char* keyPath, const char* name, char* te
 }
 
 int32_t vmxt7300util_deleteKey(const char* keyPath) {
-    return call([&] { platform::deleteRegKey(keyPath); });
+    return call([&] { platform::deleteRegKey(keyPath); }, keyPath);
 }
 
 int32_t vmxt7300util_deleteValue(const char* keyPath, const char* name) {
-    return call([&] { platform::deleteRegValue(keyPath, name); });
+    return call([&] { platform::deleteRegValue(keyPath, name); }, keyPath, name);
 }

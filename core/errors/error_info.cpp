@@ -102,14 +102,14 @@ constexpr CTestErrorInfo::ErrMsgInfo CTestErrorInfo::errMsgInfo[89] = {
     {tkr7300_ERROR_SEQ_COMPLETE, "tkr7300_ERROR_SEQ_COMPLETE: Sequence is already completed. "},
     {tkr7300_ERROR_SEQ_NOT_SETUP, "tkr7300_ERROR_SEQ_NOT_SETUP: Sequence is not setup. "},
     {tkr7300_ERROR_INV_SEQ, "tkr7300_ERROR_INV_SEQ: Sequence is invalid. "},
-    {platform::status(0x3FFC0101), "VI_WARN_NSUP_ID_QUERY: Identification query not supported. "},
-    {platform::status(0x3FFC0102), "VI_WARN_NSUP_RESET: Reset not supported. "},
-    {platform::status(0x3FFC0103), "VI_WARN_NSUP_SELF_TEST: Self-test not supported. "},
-    {platform::status(0x3FFC0104), "VI_WARN_NSUP_ERROR_QUERY: Error query not supported. "},
-    {platform::status(0x3FFC0105), "VI_WARN_NSUP_REV_QUERY: Instrument revision query not supported. "},
-    {platform::status(0xBFFC0011), "VI_ERROR_FAIL_ID_QUERY: Instrument identification query failed. "},
-    {platform::status(0xBFFC0012), "VI_ERROR_INV_RESPONSE:  "},
-    {platform::status(0x00000000), "VI_SUCCESS: No error. "},
+    {0x3FFC0101, "VI_WARN_NSUP_ID_QUERY: Identification query not supported. "},
+    {0x3FFC0102, "VI_WARN_NSUP_RESET: Reset not supported. "},
+    {0x3FFC0103, "VI_WARN_NSUP_SELF_TEST: Self-test not supported. "},
+    {0x3FFC0104, "VI_WARN_NSUP_ERROR_QUERY: Error query not supported. "},
+    {0x3FFC0105, "VI_WARN_NSUP_REV_QUERY: Instrument revision query not supported. "},
+    {0xBFFC0011, "VI_ERROR_FAIL_ID_QUERY: Instrument identification query failed. "},
+    {0xBFFC0012, "VI_ERROR_INV_RESPONSE:  "},
+    {0x00000000, "VI_SUCCESS: No error. "},
 };
 
 namespace {
@@ -141,8 +141,7 @@ void CTestErrorInfo::qryTestErrorDesc(std::int32_t& code, char (&text)[256]) con
 }
 
 void CTestErrorInfo::qryTestErrorMsg(std::int32_t code, char (&text)[256]) {
-    for (const ErrMsgInfo& entry : errMsgInfo)
-        if (entry.code == code) return copyText(text, entry.text);
+    if (const auto known = platform::lookUp(errMsgInfo, code)) return copyText(text, *known);
 
     text[0] = '\0';
     ExtErrMsgFunc external = extErrMsgFunc;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/export.h"
+#include "platform/code_table.h"
 #include "platform/failure.h"
 #include "tkr7300_status.h"
 
@@ -13,10 +14,7 @@ namespace core {
 
 class TKR7300CORE_API CTestErrorInfo : public platform::Failure {
 public:
-    struct ErrMsgInfo {
-        std::int32_t code;
-        const char* text;
-    };
+    using ErrMsgInfo = platform::StatusText;
     /// The table in the order of the search; its last entry is success.
     static const ErrMsgInfo errMsgInfo[89];
 

@@ -1,5 +1,6 @@
 #include "platform/visa/objects.h"
 
+#include "platform/failure.h"
 #include "platform/text.h"
 
 #include <cctype>
@@ -20,6 +21,8 @@ ViStatus put(void* destination, T value) {
 class SearchPattern {
 public:
     explicit SearchPattern(std::string_view expression) {
+        constexpr std::size_t kLongestExpression = 255; // compiling a longer one can take all of the stack
+        if (expression.size() > kLongestExpression) throw Failure{VI_ERROR_INV_EXPR};
         std::string pattern = "^(";
         for (std::size_t i = 0; i < expression.size(); ++i) {
             char c = expression[i];
@@ -31,7 +34,7 @@ public:
                 pattern += c == '?' ? '.' : c;
         }
         if (regcomp(&compiled_, (pattern + ")$").c_str(), REG_EXTENDED | REG_ICASE | REG_NOSUB) != 0)
-            throw VI_ERROR_INV_EXPR;
+            throw Failure{VI_ERROR_INV_EXPR};
     }
     ~SearchPattern() { regfree(&compiled_); }
     SearchPattern(const SearchPattern&) = delete;

@@ -1,4 +1,5 @@
 #include "platform/visa/serial_line.h"
+#include "platform/failure.h"
 
 #include <cerrno>
 #include <charconv>
@@ -96,7 +97,7 @@ SerialPort::SerialPort(const BenchEntry& entry) {
 
 SerialLine::SerialLine(const SerialPort& port)
     : file_(open(port.tty.c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC)) {
-    if (file_ < 0) throw openFailure(errno);
+    if (file_ < 0) throw Failure{openFailure(errno)};
     termios line{};
     // Two processes on one line would take each other's answers.
     bool isOurs = flock(file_, LOCK_EX | LOCK_NB) == 0 && tcgetattr(file_, &line) == 0;
@@ -107,7 +108,7 @@ SerialLine::SerialLine(const SerialPort& port)
     if (!isOurs) {
         ViStatus failure = openFailure(errno);
         close(file_);
-        throw failure;
+        throw Failure{failure};
     }
     tcflush(file_, TCIOFLUSH);
 }

@@ -1,17 +1,13 @@
 #include "platform/visa/status_text.h"
 
+#include "platform/code_table.h"
 #include "platform/visa/visa.h"
 
 namespace platform::visa {
 
 namespace {
 
-struct Row {
-    ViStatus status;
-    const char* text;
-};
-
-constexpr Row kTexts[] = {
+constexpr StatusText kTexts[] = {
     {VI_SUCCESS, "Operation completed successfully."},
     {VI_SUCCESS_MAX_CNT, "As many bytes were read as were asked for."},
     {VI_WARN_UNKNOWN_STATUS, "The status code could not be interpreted."},
@@ -45,10 +41,6 @@ constexpr Row kTexts[] = {
 
 } // namespace
 
-const char* statusText(ViStatus status) {
-    for (const Row& row : kTexts)
-        if (row.status == status) return row.text;
-    return nullptr;
-}
+const char* statusText(ViStatus status) { return lookUp(kTexts, status).value_or(nullptr); }
 
 } // namespace platform::visa

@@ -2,6 +2,7 @@
 // what goes wrong on the way becomes a status in one place.
 #include "platform/visa/visa.h"
 
+#include "platform/failure.h"
 #include "platform/text.h"
 #include "platform/visa/objects.h"
 #include "platform/visa/status_text.h"
@@ -10,13 +11,13 @@
 #include <cstdarg>
 #include <cstdlib>
 #include <cstring>
-#include <new>
 
 using namespace platform;
 using namespace platform::visa;
 
 namespace {
 
+constexpr Border kBorder = {.noMemory = VI_ERROR_ALLOC, .unexpected = VI_ERROR_SYSTEM_ERROR};
 constexpr std::size_t kQueryBuffer = 4096;
 constexpr ViBusAddress kA16Size = 64; // bytes that each module has in A16 space
 
@@ -38,22 +39,9 @@ void keepSetupFailure(std::string text) {
     failure.text = std::move(text);
 }
 
-template <typename Operation>
-ViStatus guarded(Operation operation) {
-    try {
-        return operation();
-    } catch (ViStatus status) {
-        return status;
-    } catch (const std::bad_alloc&) {
-        return VI_ERROR_ALLOC;
-    } catch (...) {
-        return VI_ERROR_SYSTEM_ERROR;
-    }
-}
-
 template <typename T, typename Operation>
-ViStatus with(ViObject handle, Operation operation) {
-    return guarded([&] {
+ViStatus call(ViObject handle, Operation operation) {
+    return kBorder.statusOf([&] {
         auto object = find<T>(handle);
         return object ? operation(*object) : VI_ERROR_INV_OBJECT;
     });
@@ -61,7 +49,7 @@ ViStatus with(ViObject handle, Operation operation) {
 
 template <typename Access>
 ViStatus withMemory(ViSession session, ViUInt16 space, ViBusAddress offset, Access access) {
-    return with<Session>(session, [&](Session& s) {
+    return call<Session>(session, [&](Session& s) {
         if (space < VI_A16_SPACE || space > VI_A32_SPACE) return VI_ERROR_INV_SPACE;
         if (offset % 2 != 0 || (space == VI_A16_SPACE && offset >= kA16Size)) return VI_ERROR_INV_OFFSET;
         return access(s.device());
@@ -85,7 +73,7 @@ ViStatus writeWord(ViSession session, ViUInt16 space, ViBusAddress offset, Width
 
 template <typename Operation>
 ViStatus withHandlers(ViSession session, ViEventType type, Operation operation) {
-    return with<Session>(
+    return call<Session>(
         session, [&](Session& s) { return type == VI_EVENT_VXI_SIGP ? operation(s.signals()) : VI_ERROR_INV_EVENT; });
 }
 
@@ -119,7 +107,7 @@ ViStatus readMessage(Session& session, std::span<char> text) {
 ViStatus viOpenDefaultRM(ViSession* manager) {
     if (!manager) return VI_ERROR_USER_BUF;
     *manager = VI_NULL;
-    return guarded([&] {
+    return kBorder.statusOf([&] {
         try {
             *manager = objects().add(std::make_shared<Manager>());
             return VI_SUCCESS;
@@ -134,11 +122,11 @@ ViStatus viOpen(ViSession manager, const char* name, ViUInt32 accessMode, ViUInt
     if (!name || !session) return VI_ERROR_USER_BUF;
     *session = VI_NULL;
     if (accessMode != VI_NULL) return VI_ERROR_INV_ACC_MODE;
-    return with<Manager>(manager, [&](Manager& m) { return m.open(name, *session); });
+    return call<Manager>(manager, [&](Manager& m) { return m.open(name, *session); });
 }
 
 ViStatus viClose(ViObject object) {
-    return guarded([&] {
+    return kBorder.statusOf([&] {
         auto closed = objects().remove(object);
         if (!closed) return VI_ERROR_INV_OBJECT;
         closed->close();
@@ -159,7 +147,7 @@ ViStatus viStatusDesc(ViObject /*object*/, ViStatus status, char text[256]) {
 ViStatus viFindRsrc(ViSession manager, const char* expression, ViFindList* list, ViUInt32* count,
                     char name[VI_FIND_BUFLEN]) {
     if (!expression || !name) return VI_ERROR_USER_BUF;
-    return with<Manager>(manager, [&](Manager& m) {
+    return call<Manager>(manager, [&](Manager& m) {
         ViFindList found = VI_NULL;
         ViUInt32 matches = 0;
         if (ViStatus status = m.find(expression, found, matches); status < VI_SUCCESS) return status;
@@ -175,32 +163,32 @@ ViStatus viFindRsrc(ViSession manager, const char* expression, ViFindList* list,
 
 ViStatus viFindNext(ViFindList list, char name[VI_FIND_BUFLEN]) {
     if (!name) return VI_ERROR_USER_BUF;
-    return with<FindList>(list, [&](FindList& l) { return l.next(name); });
+    return call<FindList>(list, [&](FindList& l) { return l.next(name); });
 }
 
 ViStatus viGetAttribute(ViObject object, ViAttr attribute, void* value) {
     if (!value) return VI_ERROR_USER_BUF;
-    return with<Object>(object, [&](Object& o) { return o.attribute(attribute, value); });
+    return call<Object>(object, [&](Object& o) { return o.attribute(attribute, value); });
 }
 
 ViStatus viSetAttribute(ViObject object, ViAttr attribute, ViAttrState value) {
-    return with<Object>(object, [&](Object& o) { return o.setAttribute(attribute, value); });
+    return call<Object>(object, [&](Object& o) { return o.setAttribute(attribute, value); });
 }
 
 ViStatus viClear(ViSession session) {
-    return with<Session>(session, [](Session& s) { return s.device().clear(); });
+    return call<Session>(session, [](Session& s) { return s.device().clear(); });
 }
 
 // The operating system and the instruments buffer enough by themselves.
 ViStatus viSetBuf(ViSession session, ViUInt16 mask, ViUInt32 /*size*/) {
     const bool isKnown = mask != 0 && (mask & ~(VI_READ_BUF | VI_WRITE_BUF)) == 0;
-    return with<Session>(session, [&](Session&) { return isKnown ? VI_SUCCESS : VI_ERROR_INV_MASK; });
+    return call<Session>(session, [&](Session&) { return isKnown ? VI_SUCCESS : VI_ERROR_INV_MASK; });
 }
 
 ViStatus viWrite(ViSession session, const ViUInt8* data, ViUInt32 count, ViUInt32* written) {
     if (written) *written = 0;
     if (!data && count > 0) return VI_ERROR_USER_BUF;
-    return with<Session>(session, [&](Session& s) {
+    return call<Session>(session, [&](Session& s) {
         std::size_t moved = 0;
         ViStatus status = s.device().write({data, count}, s.deadline(), moved);
         if (written) *written = static_cast<ViUInt32>(moved);
@@ -211,7 +199,7 @@ ViStatus viWrite(ViSession session, const ViUInt8* data, ViUInt32 count, ViUInt3
 ViStatus viRead(ViSession session, ViUInt8* data, ViUInt32 count, ViUInt32* read) {
     if (read) *read = 0;
     if (!data && count > 0) return VI_ERROR_USER_BUF;
-    return with<Session>(session, [&](Session& s) {
+    return call<Session>(session, [&](Session& s) {
         std::size_t moved = 0;
         ViStatus status = s.device().read({data, count}, s.deadline(), moved);
         if (read) *read = static_cast<ViUInt32>(moved);
@@ -232,7 +220,7 @@ ViStatus viQueryf(ViSession session, const char* writeFormat, const char* readFo
     const auto* question = reinterpret_cast<const ViUInt8*>(writeFormat);
     ViStatus status = viWrite(session, question, static_cast<ViUInt32>(std::strlen(writeFormat)), nullptr);
     if (status < VI_SUCCESS) return status;
-    return with<Session>(session, [&](Session& s) { return readMessage(s, {answer, size}); });
+    return call<Session>(session, [&](Session& s) { return readMessage(s, {answer, size}); });
 }
 
 ViStatus viIn16(ViSession session, ViUInt16 space, ViBusAddress offset, ViUInt16* value) {

@@ -5,8 +5,10 @@
 #pragma once
 
 #include "platform/clock.h"
+#include "platform/code_table.h"
+#include "platform/error_queue.h"
+#include "platform/failure.h"
 #include "platform/handle_table.h"
-#include "platform/status.h"
 #include "platform/text.h"
 #include "rig/standins/readings.h"
 
@@ -16,7 +18,6 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
-#include <new>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -26,6 +27,7 @@
 
 namespace rig::standins {
 
+using platform::Failure;
 using platform::Status;
 using platform::status;
 
@@ -38,10 +40,9 @@ constexpr Status kNoResourceName = status(0xBFFF0012);
 constexpr Status kTimeOut = status(0xBFFF0015);
 constexpr Status kSystemError = status(0xBFFF0000);
 
-struct ErrorText {
-    Status status;
-    std::string_view text;
-};
+constexpr platform::Border kBorder = {.noMemory = kNoMemory, .unexpected = kSystemError};
+
+using ErrorText = platform::StatusText;
 constexpr std::array kCommonErrorTexts{
     ErrorText{0, "No error."},
     ErrorText{kNoMemory, "Out of memory."},
@@ -53,11 +54,6 @@ constexpr std::array kCommonErrorTexts{
 
 struct Identity {
     std::string_view hardwareRevision, firmwareRevision, serialNumber;
-};
-
-/// Ends a driver call with a status.
-struct Failure {
-    Status status;
 };
 
 constexpr std::size_t kTextSize = 256;
@@ -115,7 +111,7 @@ public:
     explicit Driver(std::uint32_t firstSession) : sessions_(firstSession) {}
 
     Status init(const char* resource, std::uint32_t* session) {
-        return guarded([&] {
+        return kBorder.statusOf([&] {
             if (session) *session = 0;
             if (!session || !resource || !*resource) throw Failure{kNoResourceName};
             *session = sessions_.add(std::make_shared<Session>(resource));
@@ -184,8 +180,7 @@ public:
     /// The oldest error that was not asked for yet.
     Status takeError(std::uint32_t number, std::int32_t* code, char* message) {
         return locked(number, [&](Session& session, auto&) {
-            Status error = session.errors.empty() ? 0 : session.errors.front();
-            if (error) session.errors.erase(session.errors.begin());
+            const Status error = session.errors.pop().value_or(0);
             put(code, error);
             put(message, errorText(error));
             return 0;
@@ -193,11 +188,8 @@ public:
     }
 
     static std::string_view errorText(Status error) {
-        for (const ErrorText& row : kCommonErrorTexts)
-            if (row.status == error) return row.text;
-        for (const ErrorText& row : Instrument::kErrorTexts)
-            if (row.status == error) return row.text;
-        return "Unknown status.";
+        if (auto text = platform::lookUp(kCommonErrorTexts, error)) return *text;
+        return platform::lookUp(Instrument::kErrorTexts, error).value_or("Unknown status.");
     }
 
 private:
@@ -205,7 +197,6 @@ private:
 
     struct Session {
         explicit Session(const char* resource) : instrument(resource) {
-            errors.reserve(kMostErrors);
             if constexpr (kMeasures)
                 triggers.emplace(resource, TriggerInput::Role::reader, [this](const Trigger& trigger) {
                     std::lock_guard lock(mutex);
@@ -214,13 +205,13 @@ private:
                     return platform::Clock::duration{};
                 });
         }
-        std::mutex mutex; // guards instrument and errors
+        std::mutex mutex; // guards instrument
         Instrument instrument;
-        std::vector<Status> errors;
+        platform::ErrorQueue<Status> errors{kMostErrors, platform::QueueOrder::oldestFirst, platform::WhenFull::dropNew};
         std::condition_variable changed;
         std::optional<TriggerInput> triggers; // the last member: no trigger comes while the others go
     };
-    static constexpr std::size_t kMostErrors = 30; // later ones are lost
+    static constexpr std::size_t kMostErrors = 30;
 
     template <typename Action>
     Status locked(std::uint32_t number, Action action) {
@@ -234,27 +225,9 @@ private:
 
     template <typename Action>
     static Status recorded(Session& session, Action action) {
-        Status result = guarded(action);
-        if (result < 0 && session.errors.size() < kMostErrors) session.errors.push_back(result);
+        Status result = kBorder.statusOf(action);
+        if (result < 0) session.errors.push(result);
         return result;
-    }
-
-    template <typename Action>
-    static Status guarded(Action action) {
-        try {
-            if constexpr (std::is_void_v<decltype(action())>) {
-                action();
-                return 0;
-            } else {
-                return action();
-            }
-        } catch (const Failure& failure) {
-            return failure.status;
-        } catch (const std::bad_alloc&) {
-            return kNoMemory;
-        } catch (...) {
-            return kSystemError;
-        }
     }
 
     platform::HandleTable<Session> sessions_;

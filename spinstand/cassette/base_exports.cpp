@@ -18,7 +18,7 @@ constexpr std::size_t kNameSize = 256;
 
 std::int32_t hcp_init(std::uint32_t driverSession, const char* cassetteName, const char* const* nameList,
                       std::int32_t baseType, std::int32_t referencePoint, HcpHandle* handle) {
-    return guarded([&] {
+    return kBorder.statusOf([&] {
         requireArgument(cassetteName && nameList && handle);
         *handle = 0;
         *handle = sessions.add(
@@ -47,7 +47,10 @@ std::int32_t hcp_offset_Q(HcpHandle handle, double* x, double* y) {
 }
 
 std::int32_t hcp_hgaCassette_Q(HcpHandle handle, char* name) {
-    return call(sessions, handle, [&](BaseSession& session) { platform::copyText(name, kNameSize, session.name()); });
+    return call(sessions, handle, [&](BaseSession& session) {
+        requireArgument(name);
+        platform::copyText(name, kNameSize, session.name());
+    });
 }
 
 std::int32_t hcp_hgaCassetteForm(HcpHandle handle, std::int16_t count, const double* x, const double* y) {

@@ -6,27 +6,13 @@
 #include "spinstand/cassette/plugin.h"
 #include "spinstand/statuses.h"
 
-#include <new>
-
 namespace cassette {
 
-template <typename Operation>
-platform::Status guarded(Operation operation) noexcept {
-    try {
-        operation();
-        return 0;
-    } catch (const spinstand::Failure& failure) {
-        return failure.status;
-    } catch (const std::bad_alloc&) {
-        return kNoMemory;
-    } catch (...) {
-        return platform::status(0x80000000);
-    }
-}
+inline constexpr platform::Border kBorder = {.noMemory = kNoMemory, .unexpected = platform::status(0x80000000)};
 
 template <typename Object, typename Operation>
 platform::Status call(const platform::HandleTable<Object>& table, HcpHandle handle, Operation operation) noexcept {
-    return guarded([&] {
+    return kBorder.statusOf([&] {
         auto object = table.find(handle);
         if (!object) throw spinstand::Failure{kInvalidHandle};
         operation(*object);

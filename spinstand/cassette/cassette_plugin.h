@@ -3,7 +3,7 @@
 // calls on what it returns.
 #pragma once
 
-#include "platform/library.h"
+#include "platform/imports.h"
 #include "spinstand/cassette/geometry.h"
 #include "spinstand/cassette/plugin.h"
 
@@ -29,16 +29,17 @@ public:
     void setOffset(Point offset);
 
 private:
-    template <typename Function>
-    Function bind(const char* name) const;
+    struct Functions : platform::Imports {
+        K7300_IMPORT(hcp_init);
+        K7300_IMPORT(hcp_close);
+        K7300_IMPORT(hcp_moveHead);
+        K7300_IMPORT(hcp_offset_Q);
+        K7300_IMPORT(hcp_hgaCassette_Q);
+        K7300_IMPORT(hcp_hgaCassetteForm);
+        K7300_IMPORT(hcp_hgaCassetteOffset);
+    };
 
-    std::shared_ptr<platform::Library> library_;
-    decltype(&hcp_close) close_;
-    decltype(&hcp_moveHead) moveHead_;
-    decltype(&hcp_offset_Q) offset_Q_;
-    decltype(&hcp_hgaCassette_Q) hgaCassette_Q_;
-    decltype(&hcp_hgaCassetteForm) hgaCassetteForm_;
-    decltype(&hcp_hgaCassetteOffset) hgaCassetteOffset_;
+    const Functions library_;
     HcpHandle handle_ = 0;
 };
 

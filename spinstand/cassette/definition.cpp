@@ -35,23 +35,23 @@ constexpr std::size_t kLongestPath = 259;
 
 [[noreturn]] void rejectFile() { throw spinstand::Failure{kNotServed}; }
 
-std::string setting(const char* name) {
+std::string primaryFiles() {
     try {
-        return platform::readRegText(platform::kVersionKey, name);
+        return platform::readRegText(platform::kVersionKey, "CassConfigPrimaryFiles");
     } catch (const platform::CErr&) {
         return {};
     }
 }
 
 fs::path definitionDirectory() {
-    std::string directory = setting("CassConfigDir");
-    return platform::localPath(directory.empty() || directory.size() > kLongestPath ? kDefaultDirectory : directory);
+    const std::string directory = platform::directorySetting("CassConfigDir", kDefaultDirectory, kLongestPath);
+    return platform::localPath(directory.empty() ? kDefaultDirectory : directory);
 }
 
 /// The names of the files to search, in order: those of the setting, then all others by their names.
 std::vector<std::string> definitionFiles(const fs::path& directory) {
     std::vector<std::string> files;
-    const std::string primary = setting("CassConfigPrimaryFiles");
+    const std::string primary = primaryFiles();
     for (std::size_t begin = 0; begin < primary.size();) {
         std::size_t end = std::min(primary.find(';', begin), primary.size());
         if (end > begin) files.push_back(primary.substr(begin, end - begin));

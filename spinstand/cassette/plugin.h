@@ -3,27 +3,15 @@
 // driver through the tkr7840_hcm_* functions of tkr7840.h, only from inside one of their own functions.
 //
 // Positions are those of the head in metres, with the spindle centre at the origin. The face flag is 1 when
-// the driver works on face 0 of the drive. Statuses are 0 or one of the codes below; texts that come back
+// the driver works on face 0 of the drive. Statuses are 0 or those of statuses.h; texts that come back
 // need room for 256 characters, outlines for 256 points.
 #pragma once
 
-#include "platform/status.h"
+#include "spinstand/cassette/statuses.h"
 
 #include <cstdint>
 
 using HcpHandle = std::uint32_t;
-
-namespace cassette {
-
-inline constexpr platform::Status kInvalidHandle = platform::status(0xBFFC0DE0);
-inline constexpr platform::Status kNoMemory = platform::status(0xBFFC0DE1);
-inline constexpr platform::Status kNotServed = platform::status(0xBFFC0DE2);      // name, base type or reference point
-inline constexpr platform::Status kLibraryMissing = platform::status(0xBFFC0DE3); // or a function of it
-inline constexpr platform::Status kInhibitArea = platform::status(0xBFFC0DE4);
-inline constexpr platform::Status kNotSelected = platform::status(0xBFFC0DE5);
-inline constexpr platform::Status kInvalidParameter = platform::status(0xBFFC0DE6);
-
-} // namespace cassette
 
 #pragma GCC visibility push(default)
 extern "C" {

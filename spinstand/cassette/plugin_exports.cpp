@@ -16,7 +16,7 @@ constexpr std::size_t kNameSize = 256;
 } // namespace
 
 std::int32_t tkr7840_hcp_init(std::uint32_t driverSession, const char* cassetteName, HcpHandle* handle) {
-    return guarded([&] {
+    return kBorder.statusOf([&] {
         requireArgument(cassetteName && handle);
         *handle = 0;
         *handle = plugins.add(openPlugin(driverSession, cassetteName));
@@ -42,7 +42,10 @@ std::int32_t tkr7840_hcp_offset_Q(HcpHandle handle, double* x, double* y) {
 }
 
 std::int32_t tkr7840_hcp_hgaCassette_Q(HcpHandle handle, char* name) {
-    return call(plugins, handle, [&](Plugin& plugin) { platform::copyText(name, kNameSize, plugin.cassetteName()); });
+    return call(plugins, handle, [&](Plugin& plugin) {
+        requireArgument(name);
+        platform::copyText(name, kNameSize, plugin.cassetteName());
+    });
 }
 
 K7300_EXPORT_ORDINALS({1, "tkr7840_hcp_init"}, {2, "tkr7840_hcp_close"}, {3, "tkr7840_hcp_moveHead"},

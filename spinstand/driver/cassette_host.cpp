@@ -9,20 +9,10 @@
 namespace spinstand::driver {
 
 using platform::Library;
-using platform::Status;
 
 namespace {
 
 constexpr std::int16_t kMostFormPoints = 256;
-
-/// Where plug-ins for single cassettes are installed; empty when no directory is set.
-std::string pluginDirectory() {
-    try {
-        return platform::readRegText(platform::kVersionKey, "CassPluginsDir");
-    } catch (const platform::CErr&) {
-        return {};
-    }
-}
 
 } // namespace
 
@@ -46,7 +36,7 @@ void CassetteHost::hgaCassette(const char* name) {
 
     std::string file = name + std::string(".dll");
     std::replace(file.begin(), file.end(), '-', '_');
-    if (const std::string directory = pluginDirectory(); !directory.empty())
+    if (const std::string directory = platform::directorySetting("CassPluginsDir", ""); !directory.empty())
         status = loadCassettePlugin(name, platform::localPath(directory), file);
     if (status != 0) status = loadCassettePlugin(name, platform::libraryDirectory(), file);
     require(status == 0, status);

@@ -6,16 +6,9 @@
 
 namespace spinstand::driver {
 
-using platform::Status;
-
 namespace {
 
-struct StatusPair {
-    Status plugin;
-    Status driver;
-};
-
-constexpr StatusPair kCassetteStatuses[] = {
+constexpr platform::CodeStatus kCassetteStatuses[] = {
     {cassette::kInvalidHandle, kInvalidId},           {cassette::kNoMemory, kOutOfMemory},
     {cassette::kNotServed, kCassetteNotSupported},    {cassette::kLibraryMissing, kCassetteLibrary},
     {cassette::kInhibitArea, kHeadInhibitArea},       {cassette::kNotSelected, kCassetteUndefined},
@@ -28,43 +21,31 @@ void check(Status pluginStatus) {
 
 } // namespace
 
-Status mapCassetteStatus(Status status) {
-    for (const StatusPair& pair : kCassetteStatuses)
-        if (pair.plugin == status) return pair.driver;
-    return status;
-}
-
-template <typename Function>
-Function CassettePlugin::bind(const char* name) const {
-    auto function = library_->function<Function>(name);
-    if (!function) throw Failure{kCassetteNotSupported};
-    return function;
-}
+Status mapCassetteStatus(Status status) { return platform::lookUp(kCassetteStatuses, status).value_or(status); }
 
 CassettePlugin::CassettePlugin(std::shared_ptr<platform::Library> library, std::uint32_t driverSession,
                                const std::string& name)
-    : library_(std::move(library)), init_(bind<decltype(init_)>("tkr7840_hcp_init")),
-      close_(bind<decltype(close_)>("tkr7840_hcp_close")), moveHead_(bind<decltype(moveHead_)>("tkr7840_hcp_moveHead")),
-      offset_Q_(bind<decltype(offset_Q_)>("tkr7840_hcp_offset_Q")),
-      hgaCassette_Q_(bind<decltype(hgaCassette_Q_)>("tkr7840_hcp_hgaCassette_Q")) {
-    check(init_(driverSession, name.c_str(), &handle_));
+    : plugin_{{std::move(library), kCassetteNotSupported}} {
+    check(plugin_.tkr7840_hcp_init(driverSession, name.c_str(), &handle_));
     isOpen_ = true;
 }
 
 CassettePlugin::~CassettePlugin() { close(); }
 
-Status CassettePlugin::close() { return std::exchange(isOpen_, false) ? mapCassetteStatus(close_(handle_)) : 0; }
+Status CassettePlugin::close() {
+    return std::exchange(isOpen_, false) ? mapCassetteStatus(plugin_.tkr7840_hcp_close(handle_)) : 0;
+}
 
 void CassettePlugin::moveHead(Point from, Point to, bool mirrored) const {
-    check(moveHead_(handle_, from.x, from.y, to.x, to.y, mirrored));
+    check(plugin_.tkr7840_hcp_moveHead(handle_, from.x, from.y, to.x, to.y, mirrored));
 }
 
 Point CassettePlugin::offset_Q() const {
     Point offset;
-    check(offset_Q_(handle_, &offset.x, &offset.y));
+    check(plugin_.tkr7840_hcp_offset_Q(handle_, &offset.x, &offset.y));
     return offset;
 }
 
-void CassettePlugin::hgaCassette_Q(char* name) const { check(hgaCassette_Q_(handle_, name)); }
+void CassettePlugin::hgaCassette_Q(char* name) const { check(plugin_.tkr7840_hcp_hgaCassette_Q(handle_, name)); }
 
 } // namespace spinstand::driver

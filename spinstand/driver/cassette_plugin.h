@@ -2,7 +2,7 @@
 // head without a collision. Closing it frees the library. Failures are thrown with the driver's own statuses.
 #pragma once
 
-#include "platform/library.h"
+#include "platform/imports.h"
 #include "spinstand/cassette/plugin.h"
 #include "spinstand/point.h"
 
@@ -27,15 +27,15 @@ public:
     void hgaCassette_Q(char* name) const;
 
 private:
-    template <typename Function>
-    Function bind(const char* name) const;
+    struct Functions : platform::Imports {
+        K7300_IMPORT(tkr7840_hcp_init);
+        K7300_IMPORT(tkr7840_hcp_close);
+        K7300_IMPORT(tkr7840_hcp_moveHead);
+        K7300_IMPORT(tkr7840_hcp_offset_Q);
+        K7300_IMPORT(tkr7840_hcp_hgaCassette_Q);
+    };
 
-    std::shared_ptr<platform::Library> library_;
-    decltype(&tkr7840_hcp_init) init_;
-    decltype(&tkr7840_hcp_close) close_;
-    decltype(&tkr7840_hcp_moveHead) moveHead_;
-    decltype(&tkr7840_hcp_offset_Q) offset_Q_;
-    decltype(&tkr7840_hcp_hgaCassette_Q) hgaCassette_Q_;
+    const Functions plugin_;
     HcpHandle handle_ = 0;
     bool isOpen_ = false;
 };

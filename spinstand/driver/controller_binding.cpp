@@ -1,5 +1,6 @@
 #include "spinstand/driver/controller_binding.h"
 
+#include "platform/imports.h"
 #include "platform/visa/resource_name.h"
 
 #include <mutex>
@@ -18,13 +19,9 @@ constexpr const char* kControllerLibraries[] = {
 std::mutex linesMutex; // guards heldLines
 std::set<std::string> heldLines;
 
-std::shared_ptr<platform::Library> loadIfInstalled(const char* name) {
-    try {
-        return platform::Library::load(name);
-    } catch (const platform::LibraryError&) {
-        return nullptr;
-    }
-}
+struct ControllerLibrary : platform::Imports {
+    K7300_IMPORT(CControl_getClassPtr);
+};
 
 } // namespace
 
@@ -40,16 +37,17 @@ SerialLineHold::~SerialLineHold() {
 
 ControllerBinding::ControllerBinding(const std::string& resource, bool reset) : line_(resource) {
     for (const char* name : kControllerLibraries)
-        if (auto library = loadIfInstalled(name); library && accepts(std::move(library), resource, reset)) return;
+        if (auto library = platform::Library::loadIfInstalled(name);
+            library && accepts(std::move(library), resource, reset))
+            return;
     throw Failure{kLibraryMismatch};
 }
 
 /// False when the library does not serve the connected spinstand; any other trouble ends the search.
 bool ControllerBinding::accepts(std::shared_ptr<platform::Library> library, const std::string& resource, bool reset) {
-    auto getClassPtr = library->function<decltype(&CControl_getClassPtr)>("CControl_getClassPtr");
-    if (!getClassPtr) throw Failure{kMissingHard};
+    const ControllerLibrary controller{{library, kMissingHard}};
     CControl* control = nullptr;
-    const Status status = getClassPtr(resource.c_str(), reset, &control);
+    const Status status = controller.CControl_getClassPtr(resource.c_str(), reset, &control);
     if (status == kLibraryMismatch) return false;
     if (status != 0) throw Failure{status};
     if (!control) throw Failure{kOutOfMemory};

@@ -4,7 +4,6 @@
 #include "platform/text.h"
 #include "spinstand/driver/check.h"
 
-#include <new>
 #include <string_view>
 #include <utility>
 
@@ -33,19 +32,6 @@ std::string recordedText(std::string_view function) {
     return std::string(function) + "()";
 }
 
-Status statusOf(const std::function<void()>& operation) {
-    try {
-        operation();
-        return 0;
-    } catch (const Failure& failure) {
-        return failure.status;
-    } catch (const std::bad_alloc&) {
-        return kOutOfMemory;
-    } catch (...) {
-        return kInvalidAnswer;
-    }
-}
-
 } // namespace
 
 Status CSsDriver::run(const char* function, const std::function<void()>& operation) {
@@ -56,7 +42,7 @@ Status CSsDriver::run(const char* function, const std::function<void()>& operati
         std::lock_guard lock(inUse_);
         if (!controller_) return kInvalidId; // closed while this call waited
         ++depth_;
-        status = statusOf(operation);
+        status = kBorder.statusOf(operation);
         if (status != 0) reportSsError(status, function);
         if (--depth_ == 0) due.swap(dueCallbacks_);
     }
@@ -66,7 +52,7 @@ Status CSsDriver::run(const char* function, const std::function<void()>& operati
 }
 
 void CSsDriver::reportSsError(Status status, const char* function) {
-    errorQueue_.push(status, recordedText(function));
+    errorQueue_.push({status, recordedText(function)}, {kQueueOverflow, "QueueIn()"});
     if (callbackEnabled_ && errorCallback_ && status != kHandlerInstalled)
         dueCallbacks_.push_back({errorCallback_, status, errorUserData_});
 }
@@ -75,8 +61,8 @@ void CSsDriver::close() {
     std::lock_guard lock(inUse_);
     if (!controller_) return;
     // A line that is already dead must not keep the session open.
-    statusOf([this] { control().close(stageHomed_); });
-    statusOf([this] { cassette.unloadCassettePlugin(); });
+    kBorder.statusOf([this] { control().close(stageHomed_); });
+    kBorder.statusOf([this] { cassette.unloadCassettePlugin(); });
     controller_.reset();
 }
 
@@ -102,7 +88,7 @@ void CSsDriver::reset(bool homing) {
 }
 
 void CSsDriver::error_query(std::int32_t* status, char* message) {
-    const CSsErrorQueue::Entry entry = errorQueue_.pop();
+    const CSsErrorInfo entry = errorQueue_.pop().value_or(CSsErrorInfo());
     *status = entry.status;
     platform::copyText(message, kTextSize, statusText(entry.status) + (";" + entry.text));
 }

@@ -3,19 +3,23 @@
 // its parts: the drive model, the cassette and the controller.
 #pragma once
 
+#include "platform/error_queue.h"
 #include "spinstand/driver/cassette_host.h"
 #include "spinstand/driver/controller_binding.h"
 #include "spinstand/driver/drive_model.h"
-#include "spinstand/driver/error_queue.h"
+#include "spinstand/statuses.h"
 
 #include "tkr7840.h"
 
 #include <functional>
 #include <mutex>
 #include <optional>
+#include <string>
 #include <vector>
 
 namespace spinstand::driver {
+
+inline constexpr platform::Border kBorder = {.noMemory = kOutOfMemory, .unexpected = kInvalidAnswer};
 
 class CSsDriver {
 public:
@@ -98,6 +102,12 @@ private:
         double skew = 0;
     };
 
+    struct CSsErrorInfo {
+        Status status = 0;
+        std::string text; // which function failed
+    };
+    static constexpr std::size_t kMostErrors = 127;
+
     /// A call of the user's function that is due.
     struct DueCallback {
         tkr7840_ErrorCallback function;
@@ -120,7 +130,8 @@ private:
     std::recursive_mutex inUse_; // held by every call on the session; guards all other members
     int depth_ = 0;              // of calls within one another
     std::vector<DueCallback> dueCallbacks_;
-    CSsErrorQueue errorQueue_;
+    platform::ErrorQueue<CSsErrorInfo> errorQueue_{kMostErrors, platform::QueueOrder::oldestFirst,
+                                                   platform::WhenFull::noteAtEnd};
     tkr7840_ErrorCallback errorCallback_ = nullptr;
     void* errorUserData_ = nullptr;
     bool callbackEnabled_ = false;

@@ -5,15 +5,12 @@
 #include "platform/handle_table.h"
 #include "platform/text.h"
 
-#include <new>
+#include <functional>
 
 using namespace spinstand;
-
 using namespace spinstand::driver;
 
 namespace {
-
-using platform::Status;
 
 constexpr std::uint32_t kFirstSession = 0x78400001;
 constexpr std::int32_t kOnlyProperty = 100;
@@ -21,19 +18,10 @@ constexpr std::int32_t kOnlyProperty = 100;
 // Never destroyed: a session that is open when the process ends uses libraries that may be gone by then.
 auto& sessions = *new platform::HandleTable<CSsDriver>(kFirstSession);
 
-template <typename T>
-bool isMissing(const T&) {
-    return false;
-}
-template <typename T>
-bool isMissing(T* const& argument) {
-    return !std::is_function_v<T> && !std::is_void_v<T> && !argument; // an error call-back may be none
-}
-
 /// Runs `operation` of the session or of the part of it that has it.
 template <typename Operation, typename... Arguments>
 void invoke(CSsDriver& driver, Operation operation, Arguments... arguments) {
-    require(!(isMissing(arguments) || ...));
+    platform::requirePointers(kInvalidParameter, arguments...);
     if constexpr (std::is_invocable_v<Operation, CSsDriver&, Arguments...>)
         std::invoke(operation, driver, arguments...);
     else if constexpr (std::is_invocable_v<Operation, DriveModel&, Arguments...>)
@@ -65,7 +53,7 @@ int32_t tkr7840_init(const char* resource, int16_t /*idQuery*/, int16_t reset, u
     if (!session) return kInvalidParameter;
     *session = 0;
     if (!resource) return kInvalidResourceName;
-    try {
+    return kBorder.statusOf([&] {
         auto driver = std::make_shared<CSsDriver>(resource, reset != 0);
         const std::uint32_t handle = sessions.add(driver);
         driver->setHandle(handle);
@@ -75,11 +63,7 @@ int32_t tkr7840_init(const char* resource, int16_t /*idQuery*/, int16_t reset, u
         }
         *session = handle;
         return 0;
-    } catch (const Failure& failure) {
-        return failure.status;
-    } catch (...) {
-        return kOutOfMemory;
-    }
+    });
 }
 
 int32_t tkr7840_close(uint32_t session) {
@@ -91,6 +75,7 @@ int32_t tkr7840_close(uint32_t session) {
 }
 
 int32_t tkr7840_error_message(uint32_t /*session*/, int32_t status, char* message) {
+    if (!message) return kInvalidParameter;
     platform::copyText(message, 256, statusText(status));
     return 0;
 }
@@ -104,7 +89,7 @@ int32_t tkr7840_error_query(uint32_t session, int32_t* status, char* message) {
     return call(__func__, session, &CSsDriver::error_query, status, message);
 }
 int32_t tkr7840_set_error_callback(uint32_t session, tkr7840_ErrorCallback callback, void* userData) {
-    return call(__func__, session, &CSsDriver::set_error_callback, callback, userData);
+    return call(__func__, session, [=](CSsDriver& driver) { driver.set_error_callback(callback, userData); });
 }
 int32_t tkr7840_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision) {
     return call(__func__, session, &CSsDriver::revision_query, driverRevision, firmwareRevision);

@@ -3,6 +3,7 @@
 
 #include "platform/registry.h"
 #include "tests/support/environment.h"
+#include "tests/support/expect_status.h"
 
 #include <gtest/gtest.h>
 
@@ -129,6 +130,31 @@ TEST_F(Util, TheDriverListEndsAtFifty) {
     ASSERT_EQ(vmxt7300util_setValueStr((kVsp + "\\Drivers").c_str(), "one more", "file"), 0);
     EXPECT_EQ(vsputil_spinstandList_Q(names, &count), static_cast<int32_t>(0xBFFC0DC2));
     EXPECT_EQ(count, 0);
+}
+
+TEST_F(Util, NullPointersAreRefusedAndChangeNothing) {
+    int32_t number = 0;
+    for (int32_t status : {vmxt7300util_getInstallDir(nullptr), vmxt7300util_getCableCoef(nullptr),
+                           vmxt7300util_getValueInt(nullptr, "a", &number), vmxt7300util_getCassFileList(nullptr),
+                           vmxt7300util_setValueStr("SOFTWARE\\New", "a", nullptr), vmxt7300util_deleteKey(nullptr)})
+        EXPECT_EQ(status, kFailed);
+    for (int32_t status :
+         {vsputil_addDriver(nullptr, "a.dll"), vsputil_installDriver("a", nullptr), vsputil_currentSpinstand(nullptr)})
+        EXPECT_STATUS(status, 0xBFFC0DC3);
+    for (int32_t status : {vsputil_uninstallDriver(nullptr), vsputil_spinstandList_Q(nullptr, &number),
+                           vsputil_driver_Q("a", nullptr), vsputil_type_Q(nullptr), vsputil_enable_Q(nullptr)})
+        EXPECT_STATUS(status, 0xBFFC0DC1);
+    EXPECT_EQ(registry::open("SOFTWARE\\New"), registry::kNotFound);
+    EXPECT_EQ(registry::open(kVsp), registry::kNotFound);
+}
+
+TEST_F(Util, AnEntryThatCouldNotBeReadBackIsNotWritten) {
+    EXPECT_EQ(vsputil_addDriver("fits", std::string(1023, 'a').c_str()), 0);
+    EXPECT_STATUS(vsputil_addDriver("too large", std::string(1024, 'a').c_str()), 0xBFFC0DC3);
+    char* names[] = {text_};
+    int32_t count = 0;
+    EXPECT_EQ(vsputil_spinstandList_Q(names, &count), 0);
+    EXPECT_EQ(count, 1);
 }
 
 } // namespace

@@ -4,7 +4,7 @@
 
 namespace {
 
-using test::failure;
+using test::statusThrownBy;
 
 class BrokenLine : public test::SpinstandTest {
 protected:
@@ -41,14 +41,14 @@ TEST_F(BrokenLine, duringTheStart) {
 
 TEST_F(BrokenLine, duringAReset) {
     open("k", "", false);
-    pullDuring([this] { return failure([this] { control->reset(true); }); });
+    pullDuring([this] { return statusThrownBy([this] { control->reset(true); }); });
 }
 
 TEST_F(BrokenLine, duringAMoveAndTheClose) {
     open("k");
     isHomed_ = true;
-    pullDuring([this] { return failure([this] { control->XYPosition(0.03, 0.01, kBothAxes); }); });
-    pullDuring([this] { return failure([this] { control->close(true); }); });
+    pullDuring([this] { return statusThrownBy([this] { control->XYPosition(0.03, 0.01, kBothAxes); }); });
+    pullDuring([this] { return statusThrownBy([this] { control->close(true); }); });
 }
 
 } // namespace

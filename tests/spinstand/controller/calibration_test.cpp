@@ -8,7 +8,7 @@
 namespace {
 
 using namespace spinstand;
-using test::failure;
+using test::statusThrownBy;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using Lines = std::vector<std::string>;
@@ -29,10 +29,10 @@ TEST_F(CalibrationData, aHomingResetFindsDamage) {
         SCOPED_TRACE(std::string(type) + " " + variable);
         open(type, "", false);
         machine->set(variable, machine->value(variable) + 7);
-        EXPECT_EQ(failure([&] { control->reset(true); }), status);
-        EXPECT_EQ(failure([&] { control->reset(false); }), 0);
+        EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), status);
+        EXPECT_EQ(statusThrownBy([&] { control->reset(false); }), 0);
         control->storeCalData();
-        EXPECT_EQ(failure([&] { control->reset(true); }), 0);
+        EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), 0);
     }
 }
 
@@ -46,7 +46,7 @@ TEST_F(CalibrationData, spindleCentresWaitForTheStore) {
     control->calData_Q(&x, &y);
     EXPECT_EQ(std::pair(x, y), std::pair(380000.0, 0.0));
     control->driveFace(2);
-    EXPECT_EQ(failure([&] { control->calData(1, 2); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->calData(1, 2); }), kInvalidParameter);
 
     control->storeCalData();
     const Lines lines = sent();
@@ -63,10 +63,10 @@ TEST_F(CalibrationData, stageTables) {
     const double positions[] = {0, 0.05, 0.1, 0, 0, 0, 0};
     const double deviations[] = {0, 1e-6, -2e-6, 0, 0, 0, 0};
     const double tooLarge[] = {0, 1048577, 0};
-    EXPECT_EQ(failure([&] { control->calDataXStage(1, positions, deviations); }), kInvalidParameter);
-    EXPECT_EQ(failure([&] { control->calDataXStage(7, positions, deviations); }), kInvalidParameter);
-    EXPECT_EQ(failure([&] { control->calDataXStage(-1, positions, deviations); }), kInvalidParameter);
-    EXPECT_EQ(failure([&] { control->calDataXStage(3, positions, tooLarge); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->calDataXStage(1, positions, deviations); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->calDataXStage(7, positions, deviations); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->calDataXStage(-1, positions, deviations); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->calDataXStage(3, positions, tooLarge); }), kInvalidParameter);
     EXPECT_THAT(sent(), IsEmpty()) << "no half table stays behind";
 
     control->calDataYStage(3, positions, deviations);
@@ -81,7 +81,7 @@ TEST_F(CalibrationData, stageTables) {
     EXPECT_EQ(second[2], -2e-6);
 
     machine->set("M334", 1000); // no array is that long
-    EXPECT_EQ(failure([&] { control->calDataYStage_Q(&count, first, second); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->calDataYStage_Q(&count, first, second); }), kInvalidParameter);
     control->calDataXStage_Q(&count, first, second);
     EXPECT_EQ(count, 2);
     EXPECT_DOUBLE_EQ(first[1], 0.05);
@@ -101,8 +101,8 @@ TEST_F(CalibrationData, piezoTableAndControlValues) {
 
     const double tooLarge[] = {0, 31.5};
     machine->startLog();
-    EXPECT_EQ(failure([&] { control->calDataPiez(2, tooLarge, second); }), kInvalidParameter);
-    EXPECT_EQ(failure([&] { control->calDataPiez(12, first, second); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->calDataPiez(2, tooLarge, second); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->calDataPiez(12, first, second); }), kInvalidParameter);
     EXPECT_THAT(sent(), IsEmpty());
 
     control->dataPiezCont(1.5, 0.002, -3);
@@ -166,7 +166,7 @@ TEST_F(CalibrationData, theDiskFollowsFromItsHub) {
         SCOPED_TRACE(std::string(type) + " " + setting);
         open(type, setting, false);
         double size[6] = {};
-        EXPECT_EQ(failure([&] { control->diskSize_Q(size, size + 1, size + 2, size + 3, size + 4, size + 5); }),
+        EXPECT_EQ(statusThrownBy([&] { control->diskSize_Q(size, size + 1, size + 2, size + 3, size + 4, size + 5); }),
                   status);
         EXPECT_NEAR(size[0], disk / 1000, 1e-12);
         EXPECT_NEAR(size[3], disk / 2000, 1e-12);

@@ -5,7 +5,7 @@
 namespace {
 
 using namespace spinstand;
-using test::failure;
+using test::statusThrownBy;
 using testing::IsEmpty;
 using Lines = std::vector<std::string>;
 
@@ -23,10 +23,10 @@ TEST_F(Heads, loadAndUnload) {
 
     machine->set("M55", 1); // the unloaded sensor sticks
     machine->startLog();
-    EXPECT_EQ(failure([&] { control->headLoad(true); }), kHeadLoad);
+    EXPECT_EQ(statusThrownBy([&] { control->headLoad(true); }), kHeadLoad);
     EXPECT_EQ(sent(), (Lines{"M4=1", "M4=0"}));
     machine->set("M11", 1);
-    EXPECT_EQ(failure([&] { control->headLoad(true); }), kInterlock);
+    EXPECT_EQ(statusThrownBy([&] { control->headLoad(true); }), kInterlock);
 }
 
 TEST_F(Heads, settleOnlyAfterARealLoad) {
@@ -50,7 +50,7 @@ TEST_F(Heads, settleOnlyAfterARealLoad) {
 TEST_F(Heads, theTiltLoaderIsAChoiceWhereItIsFitted) {
     open("k");
     EXPECT_EQ(control->tiltLoadSupport_Q(), 0);
-    EXPECT_EQ(failure([&] { control->headLoaderSelect(1); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->headLoaderSelect(1); }), kInvalidParameter);
     EXPECT_EQ(control->headLoaderSelect_Q(), 0);
 
     open("k", kTiltLoader);
@@ -62,8 +62,8 @@ TEST_F(Heads, theTiltLoaderIsAChoiceWhereItIsFitted) {
     EXPECT_EQ(ask<std::int16_t>(&CControl::headLoad_Q), 0);
     EXPECT_EQ(sent(), (Lines{"M44=1", "M45=0"}));
     machine->set("M57", 0);
-    EXPECT_EQ(failure([&] { ask<std::int16_t>(&CControl::headLoad_Q); }), kTilt);
-    EXPECT_EQ(failure([&] { control->headLoaderSelect(2); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { ask<std::int16_t>(&CControl::headLoad_Q); }), kTilt);
+    EXPECT_EQ(statusThrownBy([&] { control->headLoaderSelect(2); }), kInvalidParameter);
 }
 
 TEST_F(Heads, rampMovesOnlyWhenItMust) {
@@ -73,11 +73,11 @@ TEST_F(Heads, rampMovesOnlyWhenItMust) {
     control->rampIn(true);
     EXPECT_EQ(sent(), (Lines{"M44=1", "M45=0"}));
     machine->set("M45", 1);
-    EXPECT_EQ(failure([&] { control->rampIn_Q(); }), kRamp);
+    EXPECT_EQ(statusThrownBy([&] { control->rampIn_Q(); }), kRamp);
 
     open("k", kTiltLoader);
-    EXPECT_EQ(failure([&] { control->rampIn(true); }), kRamp);
-    EXPECT_EQ(failure([&] { control->rampIn_Q(); }), kRamp);
+    EXPECT_EQ(statusThrownBy([&] { control->rampIn(true); }), kRamp);
+    EXPECT_EQ(statusThrownBy([&] { control->rampIn_Q(); }), kRamp);
     EXPECT_THAT(sent(), IsEmpty());
 }
 
@@ -92,7 +92,7 @@ TEST_F(Heads, theFaceComesFromTwoSensors) {
         machine->set("M50", row.m50);
         machine->set("M51", row.m51);
         std::int16_t face = -1;
-        EXPECT_EQ(failure([&] { control->headFaceDir_Q(&face); }), row.status);
+        EXPECT_EQ(statusThrownBy([&] { control->headFaceDir_Q(&face); }), row.status);
         EXPECT_EQ(face, row.face);
     }
 }
@@ -107,7 +107,7 @@ TEST_F(Heads, loadPositionsBelongToTheFaceAndNeedTheirChecksums) {
     EXPECT_EQ(machine->value("P767"), 2000);
     EXPECT_EQ(control->ramploadSupport_Q(), 0);
     machine->startLog();
-    EXPECT_EQ(failure([&] { control->moveHeadToRampLoadPosition(); }), kChecksum);
+    EXPECT_EQ(statusThrownBy([&] { control->moveHeadToRampLoadPosition(); }), kChecksum);
     EXPECT_THAT(sent(), IsEmpty());
 
     control->storeRamploadData();
@@ -131,7 +131,7 @@ TEST_F(Heads, rampSupportWithoutACassetteAsksBothFaces) {
     }
     machine->set("M50", 1);
     machine->set("M51", 1);
-    EXPECT_EQ(failure([&] { control->ramploadSupport_Q(); }), kHeadLoaderNotFound);
+    EXPECT_EQ(statusThrownBy([&] { control->ramploadSupport_Q(); }), kHeadLoaderNotFound);
     machine->set("M56", 0);
     EXPECT_EQ(control->ramploadSupport_Q(), 0);
 }
@@ -147,9 +147,9 @@ TEST_F(Heads, ttlLines) {
     EXPECT_EQ(sent(), (Lines{"M40=1", "M41=0"}));
     control->ttlOutput_Q(15, &level);
     EXPECT_EQ(level, 1);
-    EXPECT_EQ(failure([&] { control->ttlOutput(14, 1); }), kPinNotAvailable);
-    EXPECT_EQ(failure([&] { control->ttlOutput(15, 2); }), kInvalidParameter);
-    EXPECT_EQ(failure([&] { control->ttlInput_Q(15, &level); }), kPinNotAvailable);
+    EXPECT_EQ(statusThrownBy([&] { control->ttlOutput(14, 1); }), kPinNotAvailable);
+    EXPECT_EQ(statusThrownBy([&] { control->ttlOutput(15, 2); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->ttlInput_Q(15, &level); }), kPinNotAvailable);
 }
 
 } // namespace

@@ -5,7 +5,7 @@
 namespace {
 
 using namespace spinstand;
-using test::failure;
+using test::statusThrownBy;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using Lines = std::vector<std::string>;
@@ -55,7 +55,7 @@ TEST_F(Spindle, stopsForAReset) {
             SCOPED_TRACE(type);
             open(type);
             control->spindleMotor(true);
-            EXPECT_EQ(failure([&] { control->reset(homing); }), 0);
+            EXPECT_EQ(statusThrownBy([&] { control->reset(homing); }), 0);
             EXPECT_EQ(ask<std::int16_t>(&CControl::spindleMotor_Q), 0);
             EXPECT_EQ(machine->value("M2"), 0); // and the disk is free
         }
@@ -70,32 +70,32 @@ TEST_F(Spindle, worksAgainWhenAResetFollowsAnInterlock) {
         machine->set("M11", 1);
         while (ask<double>(&CControl::RPM_Q) > 0)
             platform::sleepFor(std::chrono::milliseconds(100));
-        EXPECT_EQ(failure([&] { control->reset(true); }), kInterlock);
+        EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), kInterlock);
         machine->set("M11", 0);
-        EXPECT_EQ(failure([&] { control->reset(true); }), 0);
-        EXPECT_EQ(failure([&] { control->spindleMotor(true); }), 0);
+        EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), 0);
+        EXPECT_EQ(statusThrownBy([&] { control->spindleMotor(true); }), 0);
     }
 }
 
 TEST_F(Spindle, needsAClosedShroudADiskAndAir) {
     open("k");
     machine->set("M13", 0);
-    EXPECT_EQ(failure([&] { control->spindleMotor(true); }), kShroudOpen);
+    EXPECT_EQ(statusThrownBy([&] { control->spindleMotor(true); }), kShroudOpen);
     EXPECT_EQ(ask<std::int16_t>(&CControl::spindleShroud_Q), 0);
     machine->set("M13", 1);
 
     control->diskClamp(false, false);
     machine->set("M12", 0);
     machine->startLog();
-    EXPECT_EQ(failure([&] { control->spindleMotor(true); }), kMissingMedia);
+    EXPECT_EQ(statusThrownBy([&] { control->spindleMotor(true); }), kMissingMedia);
     EXPECT_EQ(sent(), Lines{"M2=1"});
-    EXPECT_EQ(failure([&] { control->diskClamp(true, true); }), 0); // ends released
+    EXPECT_EQ(statusThrownBy([&] { control->diskClamp(true, true); }), 0); // ends released
     EXPECT_EQ(machine->value("M2"), 0);
     machine->release("M12");
 
     control->spindleMotor(true);
     machine->set("M11", 1);
-    EXPECT_EQ(failure([&] { control->RPM(2000); }), kInterlock);
+    EXPECT_EQ(statusThrownBy([&] { control->RPM(2000); }), kInterlock);
     machine->set("M11", 0);
     EXPECT_EQ(ask<std::int16_t>(&CControl::interlock_Q), 1); // the controller remembers it in P2
 }
@@ -106,7 +106,7 @@ TEST_F(Spindle, aSpeedThatIsNeverReached) {
     EXPECT_EQ(ask<double>(&CControl::timeOutSpindle_Q), 2000);
     control->diskClamp(true, false);
     machine->set("M574", 0);
-    EXPECT_EQ(failure([&] { control->spindleMotor(true); }), kTimeout);
+    EXPECT_EQ(statusThrownBy([&] { control->spindleMotor(true); }), kTimeout);
 }
 
 TEST_F(Spindle, theAccelerationFitsTheType) {
@@ -127,11 +127,11 @@ TEST_F(Spindle, theAccelerationFitsTheType) {
         control->spindleAccelRange_Q(&min, &max);
         EXPECT_EQ(min, row.min);
         EXPECT_EQ(max, row.max);
-        EXPECT_EQ(failure([&] { control->spindleAccel(row.refused); }), kInvalidParameter);
+        EXPECT_EQ(statusThrownBy([&] { control->spindleAccel(row.refused); }), kInvalidParameter);
         control->spindleAccel(5000);
         EXPECT_EQ(sent(), row.lines);
         EXPECT_EQ(ask<double>(&CControl::spindleAccel_Q), 5000);
-        EXPECT_EQ(failure([&] { control->spindleAccel(max); }), 0); // also where the range was rounded up
+        EXPECT_EQ(statusThrownBy([&] { control->spindleAccel(max); }), 0); // also where the range was rounded up
     }
 }
 
@@ -139,10 +139,10 @@ TEST_F(Spindle, controllerValuesThatMakeNoSense) {
     open("k", "I10=0");
     EXPECT_EQ(ask<double>(&CControl::RPM_Q), 0);
     machine->set("M524", 0);
-    EXPECT_EQ(failure([&] { control->spindleAccel(5000); }), kInvalidAnswer);
-    EXPECT_EQ(failure([&] { ask<double>(&CControl::spindleAccel_Q); }), kInvalidAnswer);
+    EXPECT_EQ(statusThrownBy([&] { control->spindleAccel(5000); }), kInvalidAnswer);
+    EXPECT_EQ(statusThrownBy([&] { ask<double>(&CControl::spindleAccel_Q); }), kInvalidAnswer);
     machine->set("P2", -1);
-    EXPECT_EQ(failure([&] { ask<std::int16_t>(&CControl::spindleMotor_Q); }), kInvalidAnswer);
+    EXPECT_EQ(statusThrownBy([&] { ask<std::int16_t>(&CControl::spindleMotor_Q); }), kInvalidAnswer);
     open("h", "P2=-1", false);
     machine->set("P2", -1);
     EXPECT_EQ(ask<std::int16_t>(&CControl::spindleMotor_Q), 0); // this type says why it stands still

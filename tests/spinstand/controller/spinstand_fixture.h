@@ -6,6 +6,7 @@
 #include "rig/motion_controller.h"
 #include "spinstand/controller/control.h"
 #include "tests/support/environment.h"
+#include "tests/support/expect_status.h"
 
 #include <gtest/gtest.h>
 
@@ -82,16 +83,5 @@ private:
     ViSession manager_ = VI_NULL;
     std::shared_ptr<platform::Library> library_;
 };
-
-/// The status that a call fails with; 0 when it succeeds.
-template <typename Call>
-std::int32_t failure(Call call) {
-    try {
-        call();
-        return 0;
-    } catch (const spinstand::Failure& failure) {
-        return failure.status;
-    }
-}
 
 } // namespace test

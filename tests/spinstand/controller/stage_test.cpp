@@ -8,7 +8,7 @@
 namespace {
 
 using namespace spinstand;
-using test::failure;
+using test::statusThrownBy;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using Lines = std::vector<std::string>;
@@ -52,7 +52,7 @@ TEST_F(Stage, tellsTheProgramWhichAxisGoesFirst) {
         EXPECT_EQ(machine->log("P11="), Lines{orders[mode]});
     }
     machine->startLog();
-    EXPECT_EQ(failure([&] { control->XYCounter(0, 0, 5); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->XYCounter(0, 0, 5); }), kInvalidParameter);
     EXPECT_THAT(machine->log(), IsEmpty());
 }
 
@@ -84,9 +84,9 @@ TEST_F(Stage, refusesWhatLiesOutsideTheLimits) {
     control->stageLimitPos(-1000, 200000, -30000, 30000);
     machine->startLog();
     for (auto [x, y] : {std::pair(200001.0, 0.0), {0.0, -30001.0}, {NAN, 0.0}, {0.0, INFINITY}})
-        EXPECT_NE(failure([&] { control->XYCounter(x, y, kBothAxes); }), 0);
+        EXPECT_NE(statusThrownBy([&] { control->XYCounter(x, y, kBothAxes); }), 0);
     EXPECT_THAT(sent(), IsEmpty());
-    EXPECT_EQ(failure([&] { control->XYCounter(200000, -30000, kBothAxes); }), 0);
+    EXPECT_EQ(statusThrownBy([&] { control->XYCounter(200000, -30000, kBothAxes); }), 0);
 }
 
 TEST_F(Stage, aSecondMoveToTheSamePlaceOnlyChecks) {
@@ -117,7 +117,7 @@ TEST_F(Stage, neverTakesAnOldTargetForTheTruth) {
 TEST_F(Stage, repeatsAMoveThatFailed) {
     open("k");
     machine->missTargetBy(100);
-    EXPECT_EQ(failure([&] { control->XYCounter(5000, 6000, kBothAxes); }), kTooManyRetries);
+    EXPECT_EQ(statusThrownBy([&] { control->XYCounter(5000, 6000, kBothAxes); }), kTooManyRetries);
     EXPECT_THAT(machine->log("&1B2R"), testing::SizeIs(5));
     EXPECT_THAT(machine->log("P10="), ElementsAre("P10=0P30=0\n"));
 
@@ -129,7 +129,7 @@ TEST_F(Stage, repeatsAMoveThatFailed) {
 TEST_F(Stage, typeHTriesOnceMore) {
     open("h");
     machine->missTargetBy(100);
-    EXPECT_EQ(failure([&] { control->XYCounter(5000, 6000, kBothAxes); }), kTooManyRetries);
+    EXPECT_EQ(statusThrownBy([&] { control->XYCounter(5000, 6000, kBothAxes); }), kTooManyRetries);
     EXPECT_THAT(machine->log("&1B3R"), testing::SizeIs(6));
 }
 
@@ -141,17 +141,17 @@ TEST_F(Stage, stopsForTheFirstReasonNotToMove) {
     } reasons[] = {{"M543", kAmplifierFault}, {"M318", kEncoderFault}, {"M130", kOutOfLimit}, {"M11", kInterlock}};
     for (const auto& [sensor, status] : reasons) { // each one comes before those that are there already
         machine->set(sensor, 1);
-        EXPECT_EQ(failure([&] { control->XYCounter(5000, 6000, kBothAxes); }), status);
+        EXPECT_EQ(statusThrownBy([&] { control->XYCounter(5000, 6000, kBothAxes); }), status);
     }
     EXPECT_THAT(machine->log("&1B2R"), IsEmpty());
     machine->set("M11", 2);
-    EXPECT_EQ(failure([&] { control->XYCounter(5000, 6000, kBothAxes); }), kInvalidAnswer);
+    EXPECT_EQ(statusThrownBy([&] { control->XYCounter(5000, 6000, kBothAxes); }), kInvalidAnswer);
 }
 
 TEST_F(Stage, aProgramThatNeverEnds) {
     open("k");
     machine->fail(rig::Fault::refuse, "&1B2R", rig::Instrument::kAlways);
-    EXPECT_EQ(failure([&] { control->XYCounter(5000, 6000, kBothAxes); }), kMotionProgram);
+    EXPECT_EQ(statusThrownBy([&] { control->XYCounter(5000, 6000, kBothAxes); }), kMotionProgram);
     EXPECT_THAT(machine->log("P10="), ElementsAre("P10=0P30=0\n"));
 }
 
@@ -163,7 +163,7 @@ TEST_F(Stage, velocitiesThatWouldMeanAnEndlessWaitAreRefused) {
     EXPECT_NEAR(ask<double>(&CControl::timeOutXYStage_Q), 750200, 1); // 2 * (0.15 / 0.0004 + 0.1)
     for (double velocity : {0.0, -0.1, 1e-6}) {
         control->stageVelocity(velocity);
-        EXPECT_EQ(failure([&] { control->XYCounter(5000, 6000, kBothAxes); }), kInvalidAnswer) << velocity;
+        EXPECT_EQ(statusThrownBy([&] { control->XYCounter(5000, 6000, kBothAxes); }), kInvalidAnswer) << velocity;
     }
 }
 
@@ -193,7 +193,7 @@ TEST_F(Stage, locksEachAxisInItsOrder) {
         if (type != row.type) open(type = row.type, "", false);
         machine->startLog();
         const bool isValid = !row.lines.empty();
-        EXPECT_EQ(failure([&] { control->stageLock(row.lock, row.mode); }), isValid ? 0 : kInvalidParameter);
+        EXPECT_EQ(statusThrownBy([&] { control->stageLock(row.lock, row.mode); }), isValid ? 0 : kInvalidParameter);
         EXPECT_EQ(sent(), row.lines);
         std::int16_t locked = -1;
         if (isValid) control->stageLock_Q(&locked, row.mode);
@@ -210,14 +210,14 @@ TEST_F(Stage, aLockThatSticks) {
 
     machine->set("M15", 1);
     machine->startLog();
-    EXPECT_EQ(failure([&] { control->stageLock(true, kBothAxes); }), kTimeout);
+    EXPECT_EQ(statusThrownBy([&] { control->stageLock(true, kBothAxes); }), kTimeout);
     EXPECT_EQ(sent(), (Lines{"P10=0P30=0\n", "M5=0", "M6=0"}));
 }
 
 TEST_F(Stage, homingThatNeverEnds) {
     open("k", "", false);
     machine->fail(rig::Fault::refuse, "P900=9", rig::Instrument::kAlways);
-    EXPECT_EQ(failure([&] { control->reset(true); }), kTimeout);
+    EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), kTimeout);
     const Lines lines = sent();
     EXPECT_EQ(Lines(lines.end() - 3, lines.end()), (Lines{"P1=1", "P900=0", "P10=0P30=0\n"}));
 }
@@ -228,7 +228,7 @@ TEST_F(Stage, settlesAfterAMove) {
     open("k");
     control->wai();
     control->settlingTime(kSettleStage, 20);
-    EXPECT_EQ(failure([&] { control->settlingTime(3, 1); }), kInvalidParameter);
+    EXPECT_EQ(statusThrownBy([&] { control->settlingTime(3, 1); }), kInvalidParameter);
     control->XYCounter(1000, 0, kBothAxes);
     const auto moved = Clock::now();
     control->wai();

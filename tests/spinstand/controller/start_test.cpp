@@ -5,7 +5,7 @@
 namespace {
 
 using namespace spinstand;
-using test::failure;
+using test::statusThrownBy;
 using testing::ElementsAre;
 
 class Start : public test::SpinstandTest {};
@@ -55,10 +55,10 @@ TEST_F(Start, tellsWhoItIs) {
 
 TEST_F(Start, onlyAHomingResetAsksForTheRightFirmware) {
     open("k", "P899=3", false); // D.01.00.01
-    EXPECT_EQ(failure([&] { control->reset(false); }), 0);
-    EXPECT_EQ(failure([&] { control->reset(true); }), kFirmwareRevision);
+    EXPECT_EQ(statusThrownBy([&] { control->reset(false); }), 0);
+    EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), kFirmwareRevision);
     open("n", "P899=3", false);
-    EXPECT_EQ(failure([&] { control->reset(true); }), 0);
+    EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), 0);
 }
 
 TEST_F(Start, withoutALineOrAStoppedSpindle) {
