@@ -46,6 +46,15 @@ cm_vector<double> record(std::size_t size) {
 
 #ifdef HAVE_FFTW
 
+/// Multiplies complex numbers in place, with the wide instructions where the processor has them, as FFTW does.
+[[gnu::target_clones("avx2", "default")]] void multiply(double* __restrict values, const double* __restrict factors, std::size_t count) {
+    for (std::size_t i = 0; i < 2 * count; i += 2) {
+        const double re = values[i], im = values[i + 1];
+        values[i] = re * factors[i] - im * factors[i + 1];
+        values[i + 1] = im * factors[i] + re * factors[i + 1];
+    }
+}
+
 /// The correlation by the same method, in overlapping blocks, on FFTW with measured plans.
 class FftwCorrelation {
 public:
@@ -67,8 +76,10 @@ public:
         fftw_execute(forward_);
         std::copy_n(&spectrum_.get()[0][0], 2 * (size_ / 2 + 1), &factor_.get()[0][0]);
 
-        cm_vector<double> result(x.size() + leadIn);
-        for (std::size_t first = 0; first < result.size(); first += yield) {
+        const std::size_t length = x.size() + leadIn;
+        cm_vector<double> result;
+        result.reserve(length);
+        for (std::size_t first = 0; first < length; first += yield) {
             const std::size_t skipped = first < leadIn ? leadIn - first : 0;
             const std::size_t begin = first + skipped - leadIn;
             const std::size_t count = std::min(size_ - skipped, x.size() - std::min(begin, x.size()));
@@ -76,14 +87,10 @@ public:
             std::copy_n(x.begin() + begin, count, samples_.get() + skipped);
             std::fill(samples_.get() + skipped + count, samples_.get() + size_, 0.0);
             fftw_execute(forward_);
-            for (std::size_t i = 0; i <= size_ / 2; ++i) {
-                const auto [re, im] = spectrum_.get()[i];
-                const auto [factorRe, factorIm] = factor_.get()[i];
-                spectrum_.get()[i][0] = re * factorRe - im * factorIm;
-                spectrum_.get()[i][1] = re * factorIm + im * factorRe;
-            }
+            multiply(*spectrum_, *factor_, size_ / 2 + 1);
             fftw_execute(inverse_);
-            std::copy_n(samples_.get() + leadIn, std::min(yield, result.size() - first), result.begin() + first);
+            const double* valid = samples_.get() + leadIn;
+            result.insert(result.end(), valid, valid + std::min(yield, length - first));
         }
         return result;
     }
@@ -99,7 +106,7 @@ private:
     fftw_plan forward_, inverse_;
 };
 
-/// The argument is the length of FFTW's transforms.
+/// The argument is the length of FFTW's transforms; the mark is the fastest of them.
 void correlationVersusFftw(benchmark::State& state) {
     const auto x = record(1'000'000), y = record(10'000);
     FftwCorrelation fftw(static_cast<std::size_t>(state.range(0)));
@@ -110,8 +117,7 @@ void correlationVersusFftw(benchmark::State& state) {
         state, [&] { benchmark::DoNotOptimize(tracefold::corr(x, y)); }, [&] { benchmark::DoNotOptimize(fftw(x, y)); });
 }
 BENCHMARK(correlationVersusFftw)
-    ->RangeMultiplier(2)
-    ->Range(32768, 131072)
+    ->ArgsProduct({{32768, 40000, 40960, 49152, 51200, 61440, 65536, 81920, 102400, 131072}})
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);
 

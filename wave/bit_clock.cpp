@@ -134,11 +134,15 @@ UniformWave resampleOnClock(Wave wave, const cm_vector<int>& writeData, double b
     require(overSampRate >= 1, kInvalidRange, "invalid Oversampling rate.");
     require(countOnes(writeData) >= 1, kInvalidArgument, "invalid Write Data.");
 
-    const cm_vector<int> pattern = fullPeriod(writeData);
+    // Every run of a pattern looks like the start of a period, and so does the inverted half of an odd one. Only the
+    // shortest period has one start, and only the record itself tells the halves apart.
+    const cm_vector<int> run = shortestRun(writeData);
+    if (countOnes(run) % 2 != 0) selfReference = 1;
+    const cm_vector<int> pattern = fullPeriod(run);
     const auto period = static_cast<double>(pattern.size());
     const auto perBit = static_cast<std::size_t>(overSampRate);
     const double h = 1.0 / overSampRate;
-    UniformWave record = toBits(std::move(wave), bitRate, h, 3.0 * period);
+    UniformWave record = toBits(std::move(wave), bitRate, h, 3.0 * static_cast<double>(fullPeriod(writeData).size()));
     require(record.samples.maxval() > record.samples.minval(), kNoCorrelationPeak,
             "can't find correlation peak(resample).");
 

@@ -56,22 +56,6 @@ std::optional<Point> parabolaVertex(const UniformWave& wave, const cm_vector<dou
     return Point{wave.x(j) + u, poly(segment, u)};
 }
 
-/// The peak at sample k, never less extreme than the sample itself. A sample that no neighbour exceeds always has one.
-std::optional<Point> refinedPeak(const UniformWave& wave, const cm_vector<double>& y2, std::size_t k,
-                                 double direction) {
-    if (!std::isfinite(y2[k])) return {}; // a sample that is no number leaves no spline
-    std::optional<Point> peak;
-    if (const auto found = findPeak(wave, y2, k, direction); found.size() > 0) peak = {found.x(0), found.y(0)};
-    bool isExtreme = true;
-    forNeighbours(wave, k, [&](std::size_t j) {
-        consider(peak, parabolaVertex(wave, y2, j, direction), direction);
-        const double neighbour = wave.y(j == k ? k + 1 : j);
-        isExtreme = isExtreme && !isMoreExtreme(neighbour, wave.y(k), direction);
-    });
-    if (peak || isExtreme) consider(peak, Point{wave.x(k), wave.y(k)}, direction);
-    return peak;
-}
-
 /// Peaks in order, of which those of one kind keep their distance.
 class PeakCollection {
 public:
@@ -123,11 +107,26 @@ cm_wave<double, double> findPeak(const UniformWave& wave, const cm_vector<double
     return best ? cm_wave<double, double>(1, *best) : cm_wave<double, double>();
 }
 
+std::optional<Point> refinedPeak(const UniformWave& wave, const cm_vector<double>& y2, std::size_t k,
+                                 double direction) {
+    if (!std::isfinite(y2[k])) return {}; // a sample that is no number leaves no spline
+    std::optional<Point> peak;
+    if (const auto found = findPeak(wave, y2, k, direction); found.size() > 0) peak = {found.x(0), found.y(0)};
+    bool isExtreme = true;
+    forNeighbours(wave, k, [&](std::size_t j) {
+        consider(peak, parabolaVertex(wave, y2, j, direction), direction);
+        const double neighbour = wave.y(j == k ? k + 1 : j);
+        isExtreme = isExtreme && !isMoreExtreme(neighbour, wave.y(k), direction);
+    });
+    if (peak || isExtreme) consider(peak, Point{wave.x(k), wave.y(k)}, direction);
+    return peak;
+}
+
 cm_wave<double, double> scanPeaks(const UniformWave& wave, const cm_vector<double>& y2, double hiLevel, double loLevel,
                                   double minDist) {
     PeakCollection peaks(minDist);
     const cm_vector<double>& y = wave.samples;
-    if (y.size() < 10) return peaks.take();
+    if (y.size() < kShortestScan) return peaks.take();
 
     double previous = smoothedSlope(&y[4]);
     std::size_t flat = 0; // samples in a row without any slope

@@ -75,7 +75,14 @@ cm_vector<double> timingRow(double toNegative, double toPositive) {
 
 PulsePeriod::PulsePeriod(const cm_vector<double>& samples, double step)
     : twice_(repeated(samples, step)), y2_(fitCspline(twice_)), length_(static_cast<double>(samples.size()) * step) {
-    const auto peaks = peakList(twice_, y2_, samples.maxval(), samples.minval());
+    auto peaks = peakList(twice_, y2_, samples.maxval(), samples.minval());
+    // The extreme sample of a noisy crest can stand where the smoothed slope does not turn.
+    if (twice_.size() >= kShortestScan && samples.maxval() > samples.minval()) {
+        for (auto [k, direction] : {std::pair{samples.maxindex(), 1.0}, {samples.minindex(), -1.0}}) {
+            const std::size_t inner = k < samples.size() / 2 ? k + samples.size() : k; // of its two copies
+            if (const auto peak = refinedPeak(twice_, y2_, inner, direction)) peaks.append(*peak);
+        }
+    }
     require(peaks.size() >= 2, kNoPeak, "can't find peak.");
     const cm_vector<double> y = peaks.getY();
     const auto inFirstPeriod = [&](std::size_t i) {

@@ -17,6 +17,16 @@ inline cm_vector<int> fullPeriod(const cm_vector<int>& writeData) {
     return countOnes(writeData) % 2 == 0 ? writeData : concat(writeData, writeData);
 }
 
+/// The shortest beginning of which the pattern is a repetition.
+inline cm_vector<int> shortestRun(const cm_vector<int>& pattern) {
+    const auto sameBit = [](int a, int b) { return (a != 0) == (b != 0); };
+    for (std::size_t length = 1; length <= pattern.size() / 2; ++length)
+        if (pattern.size() % length == 0 &&
+            std::equal(pattern.begin() + static_cast<std::ptrdiff_t>(length), pattern.end(), pattern.begin(), sameBit))
+            return pattern.subvector(0, length - 1);
+    return pattern;
+}
+
 inline bool isDoubled(const cm_vector<int>& pattern) {
     const auto middle = pattern.begin() + static_cast<std::ptrdiff_t>(pattern.size() / 2);
     return std::equal(pattern.begin(), middle, middle, pattern.end(),

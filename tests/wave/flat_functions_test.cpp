@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
 #include <functional>
 #include <limits>
 #include <numbers>
@@ -283,3 +284,39 @@ TEST_F(FlatFunctions, ThreadsDontDisturbEachOther) {
     EXPECT_FALSE(results[0].empty());
     EXPECT_THAT(results, testing::Each(results[0]));
 }
+
+TEST_F(FlatFunctions, TheHighestSampleOfANoisyCrestIsAPeak) {
+    for (int raised = 0; raised < 400; ++raised) {
+        auto sine = sampled(400, [](int i) { return std::sin(2 * std::numbers::pi * i / 400); });
+        sine[static_cast<std::size_t>(raised)] *= 1.02;
+        double results[4] = {};
+        ASSERT_EQ(tracefold_waveTaa_Q(400, sine.data(), results, results + 1, results + 2, results + 3), 0);
+        ASSERT_NEAR(std::ranges::max(results), 2.0, 0.03) << raised;
+    }
+}
+
+TEST_F(FlatFunctions, TheClockIsFoundForRepeatedRunsAndForAnOddNumberOfOnes) {
+    cm_vector<int> runs, odd = pseudoRandom127();
+    for (int i = 0; i < 6; ++i)
+        runs = concat(runs, cm_vector<int>{1, 0, 0, 1, 0, 0, 0, 0});
+    odd[0] = 0;
+    std::mt19937 random(1);
+    std::normal_distribution noise(0.0, 0.01);
+    for (const auto& [written, onDisk] : {std::pair{runs, runs}, {odd, concat(odd, odd)}}) {
+        const ReadBack signal{onDisk};
+        const auto period = static_cast<std::int32_t>(onDisk.size()) * 8;
+        for (int round = 0; round < 6; ++round) {
+            auto record = signal.samples(static_cast<std::size_t>(period) * 10, 7.3 * round, 1.002 / 8);
+            for (double& sample : record)
+                sample += noise(random);
+            std::vector<double> result(static_cast<std::size_t>(period) * 9);
+            ASSERT_EQ(tracefold_resampleWaveform(period * 10, record.data(), static_cast<std::int32_t>(written.size()),
+                                                 written.data(), 8.0, 1.0, 8, period * 9, result.data()), 0);
+            double drift = 0; // between the first period and the last one
+            for (auto first = result.begin(), last = result.end() - period; last != result.end(); ++first, ++last)
+                drift = std::max(drift, std::abs(*first - *last));
+            EXPECT_LT(drift, 0.1) << written.size() << " bits, round " << round;
+        }
+    }
+}
+
