@@ -23,7 +23,9 @@ fs::path ownLibraryDirectory() {
     if (!dladdr(reinterpret_cast<const void*>(&homeDirectory), &info) || !info.dli_fname) return fs::current_path();
     std::error_code ignored;
     fs::path directory = fs::weakly_canonical(info.dli_fname, ignored).parent_path();
-    return directory.filename() == "bin" ? directory.parent_path() / "lib" : directory;
+    if (directory.filename() != "bin") return directory;
+    const fs::path installed = directory.parent_path() / K7300_LIBRARY_FOLDER;
+    return fs::is_directory(installed, ignored) ? installed : directory.parent_path() / "lib"; // as in the build tree
 }
 
 /// The entry of a directory whose name is equal without regard to case; `path` itself if there is none.
@@ -40,8 +42,10 @@ fs::path existingEntry(const fs::path& path) {
 
 fs::path homeDirectory() {
     if (const char* home = std::getenv("K7300_HOME"); home && *home) return home;
-    fs::path libraries = ownLibraryDirectory();
-    fs::path root = libraries.filename() == "lib" ? libraries.parent_path() : libraries.parent_path().parent_path();
+    // "lib", "lib64", or a folder for one kind of processor below them.
+    const fs::path libraries = ownLibraryDirectory();
+    const bool isTop = libraries.filename().native().starts_with("lib");
+    const fs::path root = isTop ? libraries.parent_path() : libraries.parent_path().parent_path();
     return root / "share" / "k7300";
 }
 

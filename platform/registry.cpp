@@ -88,6 +88,15 @@ void writeAll(const File& file, std::string_view text, const fs::path& path) {
     }
 }
 
+/// A store that several users share stays theirs. Only root can keep another's ownership; the group is kept even so.
+void takeOverRights(const File& fresh, const fs::path& store) {
+    struct stat old {};
+    if (::stat(store.c_str(), &old) != 0) return;
+    for (uid_t owner : {old.st_uid, static_cast<uid_t>(-1)})
+        if (fchown(fresh.descriptor(), owner, old.st_gid) == 0) break;
+    if (fchmod(fresh.descriptor(), old.st_mode & 0777) != 0) throwErrno(store);
+}
+
 /// The new content stands whole beside the store before it takes the store's name.
 void writeStore(const fs::path& path, const Key& root) {
     const std::string text = format(root);
@@ -95,11 +104,10 @@ void writeStore(const fs::path& path, const Key& root) {
     fs::path fresh = path;
     fresh += ".new";
     ::unlink(fresh.c_str()); // a writer that was killed may have left one, and be somebody else's
-    struct stat old {};
-    mode_t mode = ::stat(path.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644;
     {
-        File file(fresh, O_WRONLY | O_CREAT | O_EXCL, mode);
+        File file(fresh, O_WRONLY | O_CREAT | O_EXCL, 0644);
         if (!file) throwErrno(fresh);
+        takeOverRights(file, path);
         writeAll(file, text, fresh);
         if (fsync(file.descriptor()) != 0) throwErrno(fresh);
     }
@@ -111,7 +119,7 @@ void writeStore(const fs::path& path, const Key& root) {
 /// this layer in one process apart as well.
 class StoreLock {
 public:
-    explicit StoreLock(const fs::path& store) : file_(lockPath(store), O_RDWR | O_CREAT, 0666) {
+    explicit StoreLock(const fs::path& store) : file_(existingLock(store), O_RDONLY) {
         if (!file_) throwErrno(lockPath(store));
         while (flock(file_.descriptor(), LOCK_EX) != 0)
             if (errno != EINTR) throwErrno(lockPath(store));
@@ -119,6 +127,15 @@ public:
 
 private:
     static fs::path lockPath(fs::path store) { return store += ".lock"; }
+    /// Whoever may read the file can lock it, so it is made readable for all.
+    static fs::path existingLock(const fs::path& store) {
+        if (File made(lockPath(store), O_RDONLY | O_CREAT | O_EXCL, 0644); made)
+            fchmod(made.descriptor(), 0644);
+        else if (errno != EEXIST)
+            throwErrno(lockPath(store));
+        return lockPath(store);
+    }
+
     File file_;
 };
 

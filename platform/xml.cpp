@@ -1,5 +1,6 @@
 #include "platform/xml.h"
 
+#include <cstdio>
 #include <cstring>
 #include <fstream>
 #include <libxml/SAX2.h>
@@ -11,7 +12,8 @@ namespace platform::xml {
 
 namespace {
 
-constexpr std::uintmax_t kLargestFile = 8 << 20;
+constexpr std::uintmax_t kLargestFile = 1 << 20;
+constexpr std::size_t kLongestEntity = 256; // with all that it refers to
 
 const xmlChar* chars(const char* text) { return reinterpret_cast<const xmlChar*>(text); }
 const char* chars(const xmlChar* text) { return reinterpret_cast<const char*>(text); }
@@ -25,7 +27,9 @@ std::string take(xmlChar* text) {
 [[noreturn]] void fail(const std::filesystem::path& file, int line, std::string text) {
     while (!text.empty() && text.back() == '\n')
         text.pop_back();
-    throw Error(file.string() + (line > 0 ? ":" + std::to_string(line) : "") + ": " + text);
+    const std::string place = file.string() + (line > 0 ? ":" + std::to_string(line) : "");
+    reportRefusal(place, text);
+    throw Error(place + ": " + text);
 }
 
 std::string readFile(const std::filesystem::path& file) {
@@ -40,10 +44,24 @@ std::string readFile(const std::filesystem::path& file) {
     return content;
 }
 
-/// Keeps entities that live outside the file unknown, so that a reference to one is an error and nothing is opened.
+/// Its own characters and those of the entities that it refers to. One that is not declared yet may get any length.
+std::size_t expandedLength(xmlDoc* document, std::string_view content) {
+    std::size_t length = content.size();
+    for (auto at = content.find('&'); at != content.npos && length <= kLongestEntity; at = content.find('&', at + 1)) {
+        const std::string name(content.substr(at + 1, content.find(';', at) - at - 1));
+        if (name.starts_with('#') || xmlGetPredefinedEntity(chars(name.c_str()))) continue;
+        const xmlEntity* inner = xmlGetDocEntity(document, chars(name.c_str()));
+        length += inner && inner->content ? expandedLength(document, chars(inner->content)) : kLongestEntity;
+    }
+    return length;
+}
+
+/// Keeps entities unknown that live outside the file or could blow it up, so that a reference to one is an error.
 void declareInnerEntity(void* context, const xmlChar* name, int type, const xmlChar* publicId, const xmlChar* systemId,
                         xmlChar* content) {
-    if (type == XML_INTERNAL_GENERAL_ENTITY || type == XML_INTERNAL_PARAMETER_ENTITY)
+    const bool isInner = type == XML_INTERNAL_GENERAL_ENTITY || type == XML_INTERNAL_PARAMETER_ENTITY;
+    xmlDoc* document = static_cast<xmlParserCtxt*>(context)->myDoc;
+    if (isInner && content && expandedLength(document, chars(content)) <= kLongestEntity)
         xmlSAX2EntityDecl(context, name, type, publicId, systemId, content);
 }
 
@@ -87,6 +105,10 @@ const xmlNode* following(const xmlNode* node, const xmlNode* top) {
 }
 
 } // namespace
+
+void reportRefusal(const std::filesystem::path& file, std::string_view reason) {
+    std::fprintf(stderr, "%s: %.*s\n", file.c_str(), static_cast<int>(reason.size()), reason.data());
+}
 
 Document Document::load(const std::filesystem::path& file) {
     [[maybe_unused]] static const bool ready = (xmlInitParser(), true);

@@ -21,6 +21,10 @@ class Error : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+/// Tells on the standard error output why a definition file is refused, since a status can't. Document::load does so by
+/// itself.
+void reportRefusal(const std::filesystem::path& file, std::string_view reason);
+
 /// One element. A default-made one is "no element": false in a condition, without name, children and text.
 class Element {
 public:

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
 #include <csignal>
 #include <fstream>
 #include <sstream>
@@ -81,13 +82,13 @@ TEST_F(Registry, AKeyIsDeletedOnlyWhenNothingStandsBelowIt) {
 
 TEST_F(Registry, WhatCouldNotBeReadAgainIsRefused) {
     EXPECT_EQ(registry::set("", {"a", registry::kText, {0}}), registry::kAccessDenied) << "the root holds keys only";
-    registry::Value large{"", registry::kBinary, std::vector<std::uint8_t>(1 << 20)};
-    registry::Result result = registry::kSuccess;
-    for (int i = 0; i < 4 && result == registry::kSuccess; ++i) {
-        large.name = std::to_string(i);
-        result = registry::set("SOFTWARE", large);
-    }
-    EXPECT_EQ(result, registry::kWriteFault);
+    registry::Value large{"0", registry::kBinary, std::vector<std::uint8_t>(1025)};
+    EXPECT_EQ(registry::set("SOFTWARE", large), registry::kInvalidParameter);
+
+    const std::string nearlyFull((4 << 20) - 1000, 'x');
+    environment_.write("registry.txt", "K7300 registry\n[SOFTWARE]\n\"0\" = \"" + nearlyFull + "\"\nend\n");
+    large = {"1", registry::kBinary, std::vector<std::uint8_t>(1024)};
+    EXPECT_EQ(registry::set("SOFTWARE", large), registry::kWriteFault);
     EXPECT_EQ(registry::query("SOFTWARE", "0", value_), registry::kSuccess);
 }
 
@@ -154,6 +155,25 @@ TEST_F(Registry, ProcessesAndThreadsLoseNoChangeAndAKilledWriterLeavesAWholeFile
         for (int i = 0; i < 60; ++i)
             EXPECT_EQ(registry::query("SOFTWARE\\a", name + std::to_string(i), value_), registry::kSuccess)
                 << name << i;
+}
+
+TEST_F(Registry, AChangeKeepsTheStoreUsableForTheOtherUsers) {
+    const auto store = environment_.directory() / "registry.txt";
+    const mode_t mask = umask(077);
+    ASSERT_EQ(registry::create("SOFTWARE\\A", disposition_), registry::kSuccess);
+    ASSERT_EQ(chmod(store.c_str(), 0664), 0);
+    const bool givenAway = chown(store.c_str(), 4711, 4712) == 0; // only root can
+    EXPECT_EQ(registry::create("SOFTWARE\\B", disposition_), registry::kSuccess);
+    umask(mask);
+
+    struct stat file {}, lock {};
+    ASSERT_EQ(stat(store.c_str(), &file), 0);
+    ASSERT_EQ(stat((store.string() + ".lock").c_str(), &lock), 0);
+    EXPECT_EQ(file.st_mode & 0777, 0664u);
+    EXPECT_EQ(lock.st_mode & 0444, 0444u);
+    if (givenAway) {
+        EXPECT_EQ(std::pair(file.st_uid, file.st_gid), std::pair(4711u, 4712u));
+    }
 }
 
 } // namespace

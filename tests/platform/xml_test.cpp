@@ -90,4 +90,19 @@ TEST_F(Xml, HostileFilesEndInAReadableError) {
     EXPECT_THROW(xml::Document::load(environment_.directory()), xml::Error);
 }
 
+TEST_F(Xml, EntitiesAndFilesHaveTheirLimitsAndTheReasonIsTold) {
+    const auto withEntities = [](const std::string& entities) {
+        return "<!DOCTYPE a [<!ELEMENT a ANY>" + entities + "]><a>&e;</a>";
+    };
+    const std::string longest(256, 'x');
+    EXPECT_EQ(load(withEntities("<!ENTITY e '" + longest + "'>")).root().text(), longest);
+    EXPECT_EQ(load(withEntities("<!ENTITY d '1&amp;'><!ENTITY e '&d;&d;'>")).root().text(), "1&1&");
+
+    testing::internal::CaptureStderr();
+    EXPECT_NE(errorOf(withEntities("<!ENTITY e 'y" + longest + "'>")), "");
+    EXPECT_NE(errorOf(withEntities("<!ENTITY d '" + longest + "'><!ENTITY e '&d;&d;'>")), "");
+    EXPECT_NE(errorOf("<a>" + std::string(1 << 20, ' ') + "</a>"), "");
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("test.xml: the file is too large"), std::string::npos);
+}
+
 } // namespace

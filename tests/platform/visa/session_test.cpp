@@ -88,6 +88,7 @@ TEST_F(Visa, ResourcesAreFoundByExpression) {
     char name[VI_FIND_BUFLEN];
     EXPECT_EQ(viFindRsrc(manager, "USB?*INSTR", nullptr, nullptr, name), VI_ERROR_RSRC_NFOUND);
     EXPECT_THAT(findAll("VXI0::1\\:?*"), ElementsAre("VXI0::1::INSTR"));
+    EXPECT_EQ(viFindRsrc(manager, std::string(256, '?').c_str(), nullptr, nullptr, name), VI_ERROR_INV_EXPR);
     EXPECT_EQ(viFindRsrc(manager, "VXI[", nullptr, nullptr, name), VI_ERROR_INV_EXPR);
 }
 
