@@ -47,7 +47,8 @@ cm_vector<double> record(std::size_t size) {
 #ifdef HAVE_FFTW
 
 /// Multiplies complex numbers in place, with the wide instructions where the processor has them, as FFTW does.
-[[gnu::target_clones("avx2", "default")]] void multiply(double* __restrict values, const double* __restrict factors, std::size_t count) {
+[[gnu::target_clones("avx2", "default")]] void multiply(double* __restrict values, const double* __restrict factors,
+                                                        std::size_t count) {
     for (std::size_t i = 0; i < 2 * count; i += 2) {
         const double re = values[i], im = values[i + 1];
         values[i] = re * factors[i] - im * factors[i + 1];

@@ -79,6 +79,16 @@ void MotionController::missTargetBy(double counts) {
     machine_.missTargetBy(counts);
 }
 
+void MotionController::damageAnswers(std::string question, int times) {
+    std::lock_guard lock(mutex_);
+    damagedAnswers_[std::move(question)] = times;
+}
+
+void MotionController::setAfter(std::string start, std::string_view variable, double value) {
+    std::lock_guard lock(mutex_);
+    dueSettings_[std::move(start)] = {variableIn(variable), value};
+}
+
 void MotionController::pullCableAfter(int lines) {
     std::lock_guard lock(mutex_);
     lastLine_ = lines_ + lines;
@@ -119,6 +129,14 @@ void MotionController::answer(const std::string& line) {
 
     motion::Machine::Reply reply{.accepted = false, .text = {}};
     if (fault != Fault::refuse) reply = machine_.execute(line, now);
+    std::erase_if(dueSettings_, [&](const auto& due) {
+        if (!line.starts_with(due.first)) return false;
+        machine_.set(due.second.variable, due.second.value);
+        machine_.catchUp(now);
+        return true;
+    });
+    if (auto damaged = damagedAnswers_.find(line); damaged != damagedAnswers_.end() && !reply.text.empty())
+        if (damaged->second-- > 0) reply.text[0] ^= 0x40;
     if (now < machine_.readyAt()) return; // it starts anew and says nothing
     if (fault == Fault::cut) return send(reply.text.substr(0, reply.text.size() / 2), delay_);
     const char acknowledge = machine_.value(kHandshake) == 2 ? kAcknowledge : '\n';

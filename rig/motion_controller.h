@@ -24,6 +24,11 @@ public:
     /// The stage stops so many counts beside its targets.
     void missTargetBy(double counts);
 
+    /// A bit flips in the first character of the next `times` answers to `question`.
+    void damageAnswers(std::string question, int times);
+    /// As set(), right after the next line that begins with `start`.
+    void setAfter(std::string start, std::string_view variable, double value);
+
     /// Nothing is answered after `lines` more lines, as if the cable were pulled.
     void pullCableAfter(int lines);
     /// The same from the next line on that begins with `start`.
@@ -43,6 +48,8 @@ private:
     int lines_ = 0;
     int lastLine_; // that reaches the controller
     std::optional<std::string> pullAt_;
+    std::map<std::string, int> damagedAnswers_;          // how many more, by question
+    std::map<std::string, motion::Setting> dueSettings_; // by the start of the line that they wait for
 };
 
 } // namespace rig

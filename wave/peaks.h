@@ -16,7 +16,8 @@ inline constexpr std::size_t kShortestScan = 10;
 cm_wave<double, double> findPeak(const UniformWave& wave, const cm_vector<double>& y2, std::size_t k, double direction);
 
 /// The peak at sample k, never less extreme than the sample itself. A sample that no neighbour exceeds always has one.
-std::optional<cm_wave<double, double>::Point> refinedPeak(const UniformWave& wave, const cm_vector<double>& y2, std::size_t k, double direction);
+std::optional<cm_wave<double, double>::Point> refinedPeak(const UniformWave& wave, const cm_vector<double>& y2,
+                                                          std::size_t k, double direction);
 
 /// The maxima whose sample reaches hiLevel and the minima whose sample reaches loLevel. Of two peaks of one kind closer
 /// than minDist only the more extreme stays.

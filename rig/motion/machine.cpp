@@ -2,6 +2,7 @@
 
 #include "rig/motion/command.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
@@ -26,6 +27,9 @@ constexpr Variable kInterlock{'M', 11};
 constexpr Variable kShroudClosed{'M', 13};
 constexpr Variable kLoaderOutputs[] = {{'M', 44}, {'M', 45}};
 constexpr int kHomeAll = 9;
+// Each motor has a hundred M variables; these are flags among them.
+constexpr int kAtLimit = 30;
+constexpr int kAmplifierFault = 43;
 
 constexpr auto kUnlockTime = 50ms;
 constexpr auto kHomingTime = 2s;
@@ -182,10 +186,18 @@ void Machine::catchUp(Clock::time_point now) {
         job_.reset();
         finish();
     }
+    if (job_ && mustStand()) stopAll();
     if (value(kInterlock) == 1 && value(kSpindleSwitch) == 1) {
         memory_[kSpindleSwitch] = -2;
         runSpindle(0);
     }
+}
+
+bool Machine::mustStand() const {
+    return value(kInterlock) == 1 || std::ranges::any_of(wiring_.stage, [this](const StageMotor& axis) {
+               return value({'M', 100 * axis.motor + kAtLimit}) == 1 ||
+                      value({'M', 100 * axis.motor + kAmplifierFault}) == 1;
+           });
 }
 
 void Machine::reset(bool clear) {
@@ -218,7 +230,7 @@ void Machine::stopAll() {
 /// The motion program: lets the stage go, moves the axes to their targets and reports the end.
 void Machine::moveStage() {
     const double countsPerSecond = value(kStageVelocity) * 1e4;
-    if (countsPerSecond <= 0) return;
+    if (countsPerSecond <= 0 || mustStand()) return;
     const Clock::duration acceleration = seconds(value(kStageAccelTime) * 0.002);
     for (const StageMotor& motor : wiring_.stage)
         write(motor.lockRelease, 1);
@@ -240,7 +252,7 @@ void Machine::moveStage() {
 
 void Machine::home(int motor) {
     stopAll();
-    if (motor == 0 || value(kInterlock) == 1) return;
+    if (motor == 0 || mustStand()) return;
     for (std::size_t axis = 0; axis < 2; ++axis) {
         if (motor != kHomeAll && motor != wiring_.stage[axis].motor) continue;
         write(wiring_.stage[axis].lockRelease, 1);

@@ -60,6 +60,8 @@ private:
     void moveStage();
     void home(int motor);
     void stopAll();
+    /// The interlock, a limit switch or an amplifier keeps the stage from moving.
+    bool mustStand() const;
     void runSpindle(double rpm);
     void followSpindleSwitch();
     int axisOf(int motor) const;

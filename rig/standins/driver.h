@@ -207,7 +207,8 @@ private:
         }
         std::mutex mutex; // guards instrument
         Instrument instrument;
-        platform::ErrorQueue<Status> errors{kMostErrors, platform::QueueOrder::oldestFirst, platform::WhenFull::dropNew};
+        platform::ErrorQueue<Status> errors{kMostErrors, platform::QueueOrder::oldestFirst,
+                                            platform::WhenFull::dropNew};
         std::condition_variable changed;
         std::optional<TriggerInput> triggers; // the last member: no trigger comes while the others go
     };

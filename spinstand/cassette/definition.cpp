@@ -33,7 +33,10 @@ constexpr Kind kKinds[] = {
 constexpr char kDefaultDirectory[] = "C:\\Program Files\\Corvane\\K7300\\config\\cassette";
 constexpr std::size_t kLongestPath = 259;
 
-[[noreturn]] void rejectFile() { throw spinstand::Failure{kNotServed}; }
+/// What is wrong with the definition of the cassette in a file.
+struct Unsound {
+    const char* reason;
+};
 
 std::string primaryFiles() {
     try {
@@ -84,7 +87,7 @@ double coordinate(xml::Element position, std::string_view name) {
     const char* end = text.data() + text.size();
     double value = 0;
     auto [stop, error] = std::from_chars(begin, end, value);
-    if (error != std::errc() || stop != end || !std::isfinite(value)) rejectFile();
+    if (error != std::errc() || stop != end || !std::isfinite(value)) throw Unsound{"a coordinate is no number"};
     return value;
 }
 
@@ -103,20 +106,27 @@ std::vector<Point> outline(xml::Element form) {
     return points;
 }
 
-/// The element that defines the cassette. Files also spell its name with "_" in place of "-".
+/// The element that defines the cassette, or no element. Files also spell its name with "_" in place of "-".
 xml::Element findElement(const xml::Document& document, std::string_view cassetteName) {
     std::string underscored(cassetteName);
     std::replace(underscored.begin(), underscored.end(), '-', '_');
+    const auto spells = [](std::string_view wanted) {
+        return [wanted](xml::Element name) { return platform::equalNoCase(trimmed(name.text()), wanted); };
+    };
     const auto names = document.root().descendants("CassetteName");
-    for (std::string_view wanted : {cassetteName, std::string_view(underscored)})
-        for (xml::Element name : names)
-            if (platform::equalNoCase(trimmed(name.text()), wanted)) return name.parent().parent();
-    rejectFile();
+    auto found = std::ranges::find_if(names, spells(cassetteName));
+    if (found == names.end()) found = std::ranges::find_if(names, spells(underscored));
+    if (found == names.end()) return {};
+
+    // The first parts below a definition that encloses another may be those of the inner one.
+    const xml::Element definition = found->parent().parent();
+    const auto own = part(definition, "CassetteNames").children("CassetteName");
+    if (std::ranges::none_of(own, spells(cassetteName)) && std::ranges::none_of(own, spells(underscored)))
+        throw Unsound{"the name is not among the first CassetteNames of its definition"};
+    return definition;
 }
 
-Definition read(const fs::path& file, std::string_view cassetteName) {
-    const xml::Document document = xml::Document::load(file);
-    const xml::Element element = findElement(document, cassetteName);
+Definition read(xml::Element element) {
     const std::string baseType = element.attribute("BaseType").value_or("");
     const std::string referencePoint = element.attribute("RefPoint").value_or("");
     const Kind* kind = std::find_if(std::begin(kKinds), std::end(kKinds), [&](const Kind& row) {
@@ -124,14 +134,15 @@ Definition read(const fs::path& file, std::string_view cassetteName) {
     });
     const xml::Element offset = part(element, "PosOffset").child("PosXY");
     const xml::Element inner = part(element, "PosInnerForm");
-    if (kind == std::end(kKinds) || !offset || !inner) rejectFile();
+    if (kind == std::end(kKinds)) throw Unsound{"unknown BaseType or RefPoint"};
+    if (!offset || !inner) throw Unsound{"PosOffset or PosInnerForm is missing"};
 
     Definition definition{kind, point(offset), outline(inner)};
     const std::vector<Point> outer = outline(part(element, "PosOuterForm"));
-    if (!outer.empty() && !kind->reachesAround) rejectFile();
-    if (!outline(part(element, "PosMediaCheckForm")).empty()) rejectFile();
+    if (!outer.empty() && !kind->reachesAround) throw Unsound{"this BaseType has no PosOuterForm"};
+    if (!outline(part(element, "PosMediaCheckForm")).empty()) throw Unsound{"no BaseType has a PosMediaCheckForm"};
     definition.outline.insert(definition.outline.end(), outer.begin(), outer.end());
-    if (definition.outline.size() > kMostOutlinePoints) rejectFile();
+    if (definition.outline.size() > kMostOutlinePoints) throw Unsound{"too many points"};
     return definition;
 }
 
@@ -140,14 +151,16 @@ Definition read(const fs::path& file, std::string_view cassetteName) {
 Definition findDefinition(std::string_view cassetteName) {
     const fs::path directory = definitionDirectory();
     for (const std::string& file : definitionFiles(directory)) {
+        const fs::path path = platform::localPath(directory.native() + '/' + file);
         try {
-            return read(platform::localPath(directory.native() + '/' + file), cassetteName);
-        } catch (const spinstand::Failure&) {
-            // The file does not define this cassette, or not soundly; a later one may.
+            const xml::Document document = xml::Document::load(path);
+            if (const xml::Element element = findElement(document, cassetteName)) return read(element);
+        } catch (const Unsound& unsound) { // a later file may do better
+            xml::reportRefusal(path, unsound.reason);
         } catch (const xml::Error&) {
         }
     }
-    rejectFile();
+    throw spinstand::Failure{kNotServed};
 }
 
 } // namespace cassette

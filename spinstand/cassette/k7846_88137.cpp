@@ -30,6 +30,22 @@ bool edgeHitsDisk(double radius, Point a, Point b) {
     return inside(foot) && std::min(a.x, b.x) < foot.x && foot.x < std::max(a.x, b.x);
 }
 
+/// At the end of a straight leg of the head's way, or with a corner on that leg.
+bool touchesDisk(const Geometry& geometry, Point from, Point to) {
+    const double radius = geometry.diskDiameter / 2 + geometry.inhibitMargin;
+    auto corner = [&](std::size_t i, Point position) {
+        return Point{geometry.hgaDim[1] + position.x + kOffset.x - kClearanceCorners[i].x,
+                     position.y - geometry.hgaDim[0] - kOffset.y + kClearanceCorners[i].y};
+    };
+    for (std::size_t i = 0; i < kClearanceCorners.size(); ++i) {
+        Point here = corner(i, to);
+        if (std::hypot(here.x, here.y) < radius) return true;
+        if (edgeHitsDisk(radius, here, corner((i + 1) % kClearanceCorners.size(), to))) return true;
+        if (edgeHitsDisk(radius, corner(i, from), here)) return true;
+    }
+    return false;
+}
+
 class K7846 : public Plugin {
 public:
     K7846(std::uint32_t driverSession, const char* name)
@@ -42,34 +58,24 @@ public:
     }
 
     void moveHead(Point head, Point target, std::int16_t faceFlag) override {
+        Geometry geometry{BaseType::k7846, ReferencePoint::bossCenter, {}, kOffset};
+        driver_.disk(geometry.diskDiameter, geometry.hubDiameter);
+        driver_.margin(geometry.inhibitMargin);
+        driver_.headDimensions(geometry.hgaDim);
+
         // On face 0 a position is measured with the other sign of X than it is asked for.
-        const Point from{faceFlag == 1 ? -head.x : head.x, head.y};
-        if (touchesDisk(from, target)) throw spinstand::Failure{spinstand::kHeadInhibitArea};
+        const bool mirrored = faceFlag == 1;
+        const Point from{mirrored ? -head.x : head.x, head.y};
+        const auto route = kCollisionModel.plan(geometry, head, {mirrored ? -target.x : target.x, target.y}, mirrored);
+        const Point turn = route == Route::xFirst   ? Point{target.x, from.y}
+                           : route == Route::yFirst ? Point{from.x, target.y}
+                                                    : target;
+        if (touchesDisk(geometry, from, turn) || touchesDisk(geometry, turn, target))
+            throw spinstand::Failure{spinstand::kHeadInhibitArea};
         Plugin::moveHead(head, target, faceFlag);
     }
 
 private:
-    /// At the target, or with a corner on the straight way there.
-    bool touchesDisk(Point head, Point target) const {
-        double diskDiameter = 0, hubDiameter = 0, margin = 0, hgaDim[5] = {};
-        driver_.disk(diskDiameter, hubDiameter);
-        driver_.margin(margin);
-        driver_.headDimensions(hgaDim);
-        const double radius = diskDiameter / 2 + margin;
-
-        auto corner = [&](std::size_t i, Point position) {
-            return Point{hgaDim[1] + position.x + kOffset.x - kClearanceCorners[i].x,
-                         position.y - hgaDim[0] - kOffset.y + kClearanceCorners[i].y};
-        };
-        for (std::size_t i = 0; i < kClearanceCorners.size(); ++i) {
-            Point here = corner(i, target);
-            if (std::hypot(here.x, here.y) < radius) return true;
-            if (edgeHitsDisk(radius, here, corner((i + 1) % kClearanceCorners.size(), target))) return true;
-            if (edgeHitsDisk(radius, corner(i, head), here)) return true;
-        }
-        return false;
-    }
-
     DriverCallbacks driver_;
 };
 

@@ -97,8 +97,10 @@ void Heads::setLoader(std::int32_t state) {
     machine_.link.setVariable(kLoaderHigh, 0);
 }
 
-void Heads::awaitLoader(Status failure) {
-    if (!waitUntil(kLoadTime, [this] { return machine_.link.getVariable(kLoaderReady) != 0; })) throw Failure{failure};
+/// A loader whose command was refused is ready, too: where it was.
+void Heads::awaitLoader(Loader loader, std::int32_t wanted, Status failure) {
+    const bool isReady = waitUntil(kLoadTime, [this] { return machine_.link.getVariable(kLoaderReady) != 0; });
+    if (!isReady || settledState(loader, failure) != wanted) throw Failure{failure};
 }
 
 void Heads::tilt(bool on) {
@@ -106,7 +108,7 @@ void Heads::tilt(bool on) {
     if (loaderState(Loader::tilt) == wanted) return;
     setLoader(wanted);
     if (on) settling.start(settlingTime);
-    awaitLoader(kTilt);
+    awaitLoader(Loader::tilt, wanted, kTilt);
 }
 
 bool Heads::isTilted() { return settledState(Loader::tilt, kTilt) == 0; }
@@ -117,7 +119,7 @@ void Heads::rampIn(bool in) {
     face(); // a ramp moves only to a cassette that is there
     if (state == wanted) return;
     setLoader(wanted);
-    awaitLoader(kRamp);
+    awaitLoader(Loader::ramp, wanted, kRamp);
     platform::sleepFor(500ms);
 }
 

@@ -49,7 +49,7 @@ private:
     std::int32_t loaderState(Loader loader);
     std::int32_t settledState(Loader loader, Status failure);
     void setLoader(std::int32_t state);
-    void awaitLoader(Status failure);
+    void awaitLoader(Loader loader, std::int32_t wanted, Status failure);
     bool positionsValid(std::size_t face);
     std::int32_t positionChecksum(const StageAxis& axis, std::size_t face);
 

@@ -50,9 +50,11 @@ bool Spindle::hasStopped(Clock::duration longest) {
 }
 
 void Spindle::motor(bool on, bool homed) {
-    if (on == isOn()) return;
+    const bool wasOn = isOn();
+    if (!on && !wasOn) return;
     if (on) {
-        if (!homed) return;
+        // After a start that failed the switch is on, but the disk may stand still.
+        if (!homed || (wasOn && machine_.link.getVariable(kSwitch) == 1 && isAtSpeed())) return;
         safety_.checkForSpindle();
         machine_.link.setVariable(kSwitch, 1);
         waitForSpeed();
@@ -87,10 +89,12 @@ void Spindle::rpm(double rpm) {
     if (isOn()) waitForSpeed();
 }
 
+bool Spindle::isAtSpeed() { return std::abs(measuredRpm() - targetRpm_) < 0.01 * targetRpm_; }
+
 void Spindle::waitForSpeed() {
     const bool reached = waitUntil(timeout, [this] {
         safety_.checkForSpindle();
-        return std::abs(measuredRpm() - targetRpm_) < 0.01 * targetRpm_;
+        return isAtSpeed();
     });
     if (!reached) throw Failure{kTimeout};
 }
@@ -107,12 +111,14 @@ void Spindle::readSpeedScale() {
     speedScale_ = {countsPerTurn(), servoPeriod, velocityScale};
 }
 
-double Spindle::measuredRpm() {
+std::optional<double> Spindle::knownRpm() {
     if (!speedScale_) readSpeedScale();
-    const auto& [counts, servoPeriod, velocityScale] = *speedScale_;
+    const auto [counts, servoPeriod, velocityScale] = *speedScale_;
     const double velocity = machine_.link.getVariableReal(machine_.type.spindleVelocity);
-    if (servoPeriod * velocityScale == 0) return 0;
-    return std::abs(velocity) * (8388608 / (counts / 60000)) / servoPeriod / velocityScale;
+    if (servoPeriod * velocityScale != 0)
+        return std::abs(velocity) * (8388608 / (counts / 60000)) / servoPeriod / velocityScale;
+    speedScale_.reset(); // not worth keeping
+    return velocity == 0 ? std::optional(0.0) : std::nullopt;
 }
 
 void Spindle::accel(double accel) {
@@ -143,7 +149,11 @@ Range Spindle::accelRange() {
 
 void Spindle::clamp(bool clamp, bool fallback) {
     if (safety_.interlock()) throw Failure{kInterlock};
-    if (!clamp && measuredRpm() > kStandstill) return;
+    if (!clamp) {
+        const std::optional<double> rpm = knownRpm();
+        if (!rpm) throw Failure{kInvalidAnswer};
+        if (*rpm > kStandstill) return;
+    }
     machine_.link.setVariable(kClamp, clamp);
     if (waitUntil(1s, [&] { return isClamped() == clamp; })) return;
     if (!fallback) throw Failure{kMissingMedia};

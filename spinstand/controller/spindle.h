@@ -29,7 +29,7 @@ public:
 
     void rpm(double rpm);
     double targetRpm() const { return targetRpm_; }
-    double measuredRpm();
+    double measuredRpm() { return knownRpm().value_or(0); }
 
     // rpm per second
     void accel(double accel);
@@ -43,6 +43,9 @@ public:
     Clock::duration timeout{};
 
 private:
+    /// Nothing when the disk turns and the controller tells no scale for its speed.
+    std::optional<double> knownRpm();
+    bool isAtSpeed();
     void waitForSpeed();
     bool hasStopped(Clock::duration longest);
     double countsPerTurn();

@@ -110,12 +110,21 @@ void CSsControl::reset(bool homing) {
     spindle_.accel(machine_.type.spindleAccel);
 }
 
+/// A head that may still be on the disk needs the disk turning, and a turning disk needs its clamp.
 void CSsControl::close(bool moveHome) {
-    headLoad(false);
-    spindleMotor(false);
-    if (moveHome) homePosition();
-    stage_.lock(true, kYThenX);
-    spindle_.clamp(false, false);
+    Status firstFailure = 0;
+    const auto succeeds = [&](int attempts, auto step) {
+        constexpr platform::Border kSteps = {.noMemory = kOutOfMemory, .unexpected = kInvalidAnswer};
+        const Status failure = kSteps.statusOf(step);
+        if (failure == 0 || (attempts > 1 && kSteps.statusOf(step) == 0)) return true;
+        if (firstFailure == 0) firstFailure = failure;
+        return false;
+    };
+    const bool atRest = succeeds(2, [this] { headLoad(false); }) && succeeds(2, [this] { spindleMotor(false); });
+    if (atRest && moveHome) succeeds(1, [this] { homePosition(); });
+    succeeds(1, [this] { stage_.lock(true, kYThenX); });
+    if (atRest) succeeds(1, [this] { spindle_.clamp(false, false); });
+    if (firstFailure != 0) throw Failure{firstFailure};
 }
 
 std::string CSsControl::firmwareRevision() {
@@ -258,8 +267,13 @@ void CSsControl::ttlInput_Q(std::int32_t line, std::int32_t* level) { put(level,
 
 void CSsControl::homePosition() {
     stage_.moveTo(stage_.homePosition_Q(), kXThenY);
-    headLoad(true);
-    if (heads_.hasRamp()) heads_.rampIn(false);
+    try {
+        headLoad(true);
+        if (heads_.hasRamp()) heads_.rampIn(false);
+    } catch (const Failure&) {
+        stage_.holdStill(); // the move has left it free
+        throw;
+    }
 }
 
 /// Counts run against the head's coordinates on drive face 1 and with them on face 0; Y of some types the other way.

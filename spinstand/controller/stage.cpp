@@ -71,15 +71,27 @@ void Stage::home() {
     safety_.checkForMotion();
     machine_.link.setVariable(machine_.type.homingDone, 0);
     machine_.link.setVariable(kHoming, kHomeAll);
-    homed_ = waitUntil(
-        60s, [this] { return machine_.link.getVariable(machine_.type.homingDone) == 1; }, 200ms);
+    try {
+        homed_ = waitUntil(
+            60s, [this] { return machine_.link.getVariable(machine_.type.homingDone) == 1; }, 200ms);
+    } catch (const Failure&) {
+        stopHoming();
+        throw;
+    }
     if (homed_) return;
-
-    machine_.link.setVariable(kStart, 1);
-    machine_.link.setVariable(kHoming, 0); // before anything can throw: the axes may still be on their way
-    holdStill();
+    stopHoming();
     safety_.checkForMotion();
     throw Failure{kTimeout};
+}
+
+/// After a failure: the axes may still be on their way.
+void Stage::stopHoming() {
+    try {
+        machine_.link.setVariable(kStart, 1);
+        machine_.link.setVariable(kHoming, 0);
+    } catch (const Failure&) {
+    }
+    holdStill();
 }
 
 void Stage::moveTo(Point to, std::int32_t mode) {
@@ -112,19 +124,33 @@ void Stage::setTarget(Point to) {
     target_ = target;
 }
 
-void Stage::move(std::int32_t mode) {
+/// Whatever goes wrong, the stage is locked afterwards.
+void Stage::move(std::int32_t mode) try {
     safety_.checkForMotion();
     spindle_.isClamped(); // a clamp sensor that makes no sense stops the move
-    machine_.link.setVariable(machine_.type.moveOrder, kMoveOrder[static_cast<std::size_t>(mode)]);
+    const std::int32_t order = kMoveOrder[static_cast<std::size_t>(mode)];
+    machine_.link.setVariable(machine_.type.moveOrder, order);
     timeout = longestMove();
     if (!movePending_) return;
 
+    verifyMove(order);
     bands_Q();
     const auto start = Clock::now();
     for (std::int32_t run = 0; run < machine_.type.moveRuns; ++run)
         if (runProgram(start)) return settling.start(settlingTime);
-    holdStill();
     throw Failure{kTooManyRetries};
+} catch (const Failure&) {
+    holdStill();
+    throw;
+}
+
+/// A line that the controller refused has left the old value, and the program would drive there.
+void Stage::verifyMove(std::int32_t order) {
+    const Point held = read(&StageAxis::target);
+    const auto agrees = [](double stored, double counts) { return std::abs(stored / kTargetScale - counts) < 1; };
+    if (!agrees(held.x, target_->x) || !agrees(held.y, target_->y) ||
+        machine_.link.getVariable(machine_.type.moveOrder) != order)
+        throw Failure{kInvalidAnswer};
 }
 
 /// False when the program ended but the stage is not where it should be.
@@ -136,10 +162,7 @@ bool Stage::runProgram(Clock::time_point start) {
         safety_.checkForMotion();
         return machine_.link.getVariable(type.moveDone) == 1;
     });
-    if (!done) {
-        holdStill();
-        throw Failure{kMotionProgram};
-    }
+    if (!done) throw Failure{kMotionProgram};
 
     return waitUntil(100ms, [this] {
         const Point at = position();
@@ -157,7 +180,6 @@ Clock::duration Stage::longestMove() {
     return std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(std::max(10.0, seconds)));
 }
 
-/// After a failure, which is what the caller hears, also when the lock fails as well.
 void Stage::holdStill() {
     try {
         lock(true, kBothAxes);
@@ -167,9 +189,7 @@ void Stage::holdStill() {
 
 Point Stage::position() {
     auto ask = [this](const StageAxis& axis) {
-        const auto counts = leadingNumber(machine_.link.query('#' + std::to_string(axis.motor) + 'P'));
-        if (!counts) throw Failure{kInvalidAnswer}; // 0 would be a place
-        return *counts;
+        return machine_.link.queryNumber('#' + std::to_string(axis.motor) + 'P');
     };
     const double x = ask(machine_.type.x);
     return {x, ask(machine_.type.y)};

@@ -32,6 +32,8 @@ public:
     void forgetTarget() { target_.reset(); }
 
     void lock(bool lock, std::int32_t mode);
+    /// Locks the stage after a failure, which stays the one to report when the lock fails as well.
+    void holdStill();
     /// 1 locked, 0 free, 2 in between.
     std::int16_t lock_Q(std::int32_t mode);
 
@@ -54,9 +56,10 @@ public:
 private:
     void setTarget(Point to);
     void move(std::int32_t mode);
+    void verifyMove(std::int32_t order);
+    void stopHoming();
     bool runProgram(Clock::time_point start);
     Clock::duration longestMove();
-    void holdStill();
     Point read(Variable StageAxis::*variable);
     void write(Variable StageAxis::*variable, Point value);
 

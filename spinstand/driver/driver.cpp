@@ -58,12 +58,13 @@ void CSsDriver::reportSsError(Status status, const char* function) {
 }
 
 void CSsDriver::close() {
-    std::lock_guard lock(inUse_);
-    if (!controller_) return;
-    // A line that is already dead must not keep the session open.
-    kBorder.statusOf([this] { control().close(stageHomed_); });
-    kBorder.statusOf([this] { cassette.unloadCassettePlugin(); });
-    controller_.reset();
+    run("tkr7840_close", [this] {
+        // A line that is already dead must not keep the session open.
+        const Status failure = kBorder.statusOf([this] { control().close(stageHomed_); });
+        kBorder.statusOf([this] { cassette.unloadCassettePlugin(); });
+        controller_.reset();
+        require(failure == 0, failure);
+    });
 }
 
 void CSsDriver::reset(bool homing) {

@@ -33,7 +33,8 @@ public:
     /// call-back runs when the outermost function has ended, so it may call anything, tkr7840_close included.
     Status run(const char* function, const std::function<void()>& operation);
 
-    /// Stops head and spindle, locks the stage and frees the line. The session is of no use afterwards.
+    /// Stops head and spindle, locks the stage and frees the line. The session is of no use afterwards, also when
+    /// a step failed; only the user's call-back hears of that.
     void close();
 
     // The parts that functions of the interface reach directly, from inside run().

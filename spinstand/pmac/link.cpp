@@ -33,13 +33,25 @@ private:
     ViSession session_;
 };
 
+/// Takes the number off the beginning of the text.
+std::optional<double> takeNumber(std::string_view& text, std::chars_format format) {
+    text.remove_prefix(std::min(text.find_first_not_of(" +"), text.size()));
+    double number = 0;
+    const auto [rest, error] = std::from_chars(text.data(), text.data() + text.size(), number, format);
+    text.remove_prefix(static_cast<std::size_t>(rest - text.data()));
+    return error == std::errc() && std::isfinite(number) ? std::optional(number) : std::nullopt;
+}
+
+/// Anything behind the number may be a damaged digit of it.
+std::optional<double> onlyNumber(std::string_view text) {
+    const auto number = takeNumber(text, std::chars_format::general);
+    return text.find_first_not_of(' ') == text.npos ? number : std::nullopt;
+}
+
 } // namespace
 
 std::optional<double> leadingNumber(std::string_view text, std::chars_format format) {
-    text.remove_prefix(std::min(text.find_first_not_of(" +"), text.size()));
-    double number = 0;
-    const auto error = std::from_chars(text.data(), text.data() + text.size(), number, format).ec;
-    return error == std::errc() && std::isfinite(number) ? std::optional(number) : std::nullopt;
+    return takeNumber(text, format);
 }
 
 void CPmacLink::open(const char* resource) {
@@ -97,6 +109,13 @@ std::string CPmacLink::query(std::string_view text) {
         resync();
     } while (Clock::now() - start <= kLongestWait);
     throw Failure{kCommunication};
+}
+
+double CPmacLink::queryNumber(std::string_view text, std::chars_format format) {
+    if (noNumber_ == NoNumber::isZero) return leadingNumber(query(text), format).value_or(0);
+    for (int attempt = 0; attempt < 2; ++attempt)
+        if (const auto number = onlyNumber(query(text))) return *number;
+    throw Failure{kInvalidAnswer};
 }
 
 std::string CPmacLink::readReply() {
@@ -204,10 +223,10 @@ void CPmacLink::setVariableReal(Variable variable, double value) {
 
 std::int32_t CPmacLink::getVariable(Variable variable) {
     using Limits = std::numeric_limits<std::int32_t>;
-    const double whole = std::trunc(leadingNumber(query(name(variable)), std::chars_format::fixed).value_or(0));
+    const double whole = std::trunc(queryNumber(name(variable), std::chars_format::fixed));
     return static_cast<std::int32_t>(std::clamp<double>(whole, Limits::min(), Limits::max()));
 }
 
-double CPmacLink::getVariableReal(Variable variable) { return leadingNumber(query(name(variable))).value_or(0); }
+double CPmacLink::getVariableReal(Variable variable) { return queryNumber(name(variable)); }
 
 } // namespace spinstand

@@ -33,8 +33,16 @@ public:
     static constexpr std::size_t kLongestCommand = 250;
     static constexpr std::size_t kLongestReply = 250;
 
+    /// What a question for a number does with any other answer. A driver can't take 0 for it: that would be a disk at
+    /// rest, or a hub without size.
+    enum class NoNumber {
+        fails,  // it is asked once more, then kInvalidAnswer is thrown
+        isZero, // the answer is the number that it begins with, or 0
+    };
+
     /// `outOfRange` is thrown for a variable number outside 0..1023, before anything is sent.
-    explicit CPmacLink(Status outOfRange = kInvalidParameter) : outOfRange_(outOfRange) {}
+    explicit CPmacLink(Status outOfRange = kInvalidParameter, NoNumber noNumber = NoNumber::fails)
+        : outOfRange_(outOfRange), noNumber_(noNumber) {}
     ~CPmacLink() { close(); }
     CPmacLink(const CPmacLink&) = delete;
     CPmacLink& operator=(const CPmacLink&) = delete;
@@ -50,6 +58,7 @@ public:
     void write(std::string_view text);
     /// Asks again while the answer is empty, for up to 25 s.
     std::string query(std::string_view text);
+    double queryNumber(std::string_view text) { return queryNumber(text, std::chars_format::general); }
     /// One reply without its line ends; empty when the controller refused, or sent more than 255 characters.
     std::string readReply();
     /// Ends whatever was under way and waits until the line is quiet.
@@ -60,7 +69,7 @@ public:
 
     void setVariable(Variable variable, std::int32_t value);
     void setVariableReal(Variable variable, double value);
-    // What the reply begins with, 0 when that is no number; of the first also no more than its whole part.
+    /// The whole part of the value.
     std::int32_t getVariable(Variable variable);
     double getVariableReal(Variable variable);
 
@@ -68,6 +77,7 @@ private:
     enum class Answer { ack, bell };
     enum class Patience { read, whole }; // which time-out ends the wait: that of one byte, or only the 25 s for all
     void command(std::string_view text, Patience patience);
+    double queryNumber(std::string_view text, std::chars_format format);
     void dropLateAnswers();
     void send(std::string_view text);
     Answer awaitAnswer(Patience patience, const std::function<void(char)>& take);
@@ -75,6 +85,7 @@ private:
     std::string name(Variable variable) const;
 
     const Status outOfRange_;
+    const NoNumber noNumber_;
     std::recursive_mutex mutex_; // guards the line for a whole transaction
     ViSession resourceManager_ = VI_NULL;
     ViSession session_ = VI_NULL;

@@ -4,10 +4,10 @@
 
 #include <gtest/gtest.h>
 
-#include <sys/stat.h>
 #include <csignal>
 #include <fstream>
 #include <sstream>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -166,7 +166,8 @@ TEST_F(Registry, AChangeKeepsTheStoreUsableForTheOtherUsers) {
     EXPECT_EQ(registry::create("SOFTWARE\\B", disposition_), registry::kSuccess);
     umask(mask);
 
-    struct stat file {}, lock {};
+    struct stat file {
+    }, lock{};
     ASSERT_EQ(stat(store.c_str(), &file), 0);
     ASSERT_EQ(stat((store.string() + ".lock").c_str(), &lock), 0);
     EXPECT_EQ(file.st_mode & 0777, 0664u);

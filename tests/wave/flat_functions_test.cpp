@@ -4,10 +4,10 @@
 
 #include <gmock/gmock.h>
 
-#include <random>
 #include <functional>
 #include <limits>
 #include <numbers>
+#include <random>
 #include <thread>
 
 #include <sys/resource.h>
@@ -311,7 +311,8 @@ TEST_F(FlatFunctions, TheClockIsFoundForRepeatedRunsAndForAnOddNumberOfOnes) {
                 sample += noise(random);
             std::vector<double> result(static_cast<std::size_t>(period) * 9);
             ASSERT_EQ(tracefold_resampleWaveform(period * 10, record.data(), static_cast<std::int32_t>(written.size()),
-                                                 written.data(), 8.0, 1.0, 8, period * 9, result.data()), 0);
+                                                 written.data(), 8.0, 1.0, 8, period * 9, result.data()),
+                      0);
             double drift = 0; // between the first period and the last one
             for (auto first = result.begin(), last = result.end() - period; last != result.end(); ++first, ++last)
                 drift = std::max(drift, std::abs(*first - *last));
@@ -319,4 +320,3 @@ TEST_F(FlatFunctions, TheClockIsFoundForRepeatedRunsAndForAnOddNumberOfOnes) {
         }
     }
 }
-

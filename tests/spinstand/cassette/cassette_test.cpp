@@ -213,6 +213,18 @@ TEST_F(Plugins, K7846KeepsItsBodyOffTheDisk) {
     EXPECT_EQ(open("k7846_88137.dll", "K7846-88138"), status(0xBFFC0DE2));
 }
 
+TEST_F(Plugins, K7846JudgesTheLegsThatTheStageWillDrive) {
+    ASSERT_EQ(open("k7846_88137.dll", "K7846-88137"), 0);
+    driver_->margin = driver_->hgaDim[1] = 0;
+    driver_->hgaDim[0] = 0.06;
+    // The head's straight way passes the hub, so Y goes first, and that takes the body over the rim of the disk.
+    EXPECT_EQ(PLUGIN(moveHead)(handle_, -0.015, -0.01, 0.09, 0.015, 0), status(0xBFFC0D61));
+    EXPECT_TRUE(driver_->moves.empty());
+    EXPECT_EQ(PLUGIN(moveHead)(handle_, -0.015, -0.01, 0.09, -0.005, 0), 0);
+    ASSERT_EQ(driver_->moves.size(), 1u);
+    EXPECT_EQ(driver_->moves[0].mode, 4);
+}
+
 TEST_F(Plugins, TheJigFollowsTheOutlineOfTheUser) {
     driver_->hgaDim[0] = driver_->hgaDim[1] = 0;
     driver_->formX = {0.005};
@@ -258,6 +270,8 @@ TEST_F(Plugins, DefinitionFilesAreSearchedInTheirOrder) {
     write("4.xml", definition("Std-1", plain, ""));
     write("5.xml", definition("Std-1", plain, many));
     write("6.xml", definition("Std-1", plain, inner, "<PosOffset><PosXY X='1mm' Y='0'/></PosOffset>"));
+    write("7.xml", "<Outer BaseType='K7840_Conventional' RefPoint='HGA_END'>" + definition("Inner", plain, inner) +
+                       "<CassetteNames><CassetteName>Std-1</CassetteName></CassetteNames></Outer>");
     write("B.xml", definition("STD-1", plain, inner, offsetAt(2)));
     write("a.xml", definition("Std-1", plain, inner, offsetAt(3)));
     write("under.XML", definition("Under_1", "K7840_AOC", inner + outer));

@@ -30,7 +30,7 @@ protected:
     bool isHomed_ = false;
 };
 
-TEST_F(BrokenLine, duringTheStart) {
+TEST_F(BrokenLine, DuringTheStart) {
     bench("k");
     pullDuring([this] {
         const std::int32_t status = get("k");
@@ -39,12 +39,12 @@ TEST_F(BrokenLine, duringTheStart) {
     });
 }
 
-TEST_F(BrokenLine, duringAReset) {
+TEST_F(BrokenLine, DuringAReset) {
     open("k", "", false);
     pullDuring([this] { return statusThrownBy([this] { control->reset(true); }); });
 }
 
-TEST_F(BrokenLine, duringAMoveAndTheClose) {
+TEST_F(BrokenLine, DuringAMoveAndTheClose) {
     open("k");
     isHomed_ = true;
     pullDuring([this] { return statusThrownBy([this] { control->XYPosition(0.03, 0.01, kBothAxes); }); });

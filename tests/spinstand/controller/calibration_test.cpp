@@ -15,7 +15,7 @@ using Lines = std::vector<std::string>;
 
 class CalibrationData : public test::SpinstandTest {};
 
-TEST_F(CalibrationData, aHomingResetFindsDamage) {
+TEST_F(CalibrationData, AHomingResetFindsDamage) {
     const struct {
         const char* type;
         const char* variable;
@@ -36,7 +36,7 @@ TEST_F(CalibrationData, aHomingResetFindsDamage) {
     }
 }
 
-TEST_F(CalibrationData, spindleCentresWaitForTheStore) {
+TEST_F(CalibrationData, SpindleCentresWaitForTheStore) {
     open("k");
     control->calData(410000, -500);
     EXPECT_THAT(machine->log(), IsEmpty());
@@ -58,7 +58,7 @@ TEST_F(CalibrationData, spindleCentresWaitForTheStore) {
     EXPECT_EQ(std::pair(x, y), std::pair(410000.0, -500.0));
 }
 
-TEST_F(CalibrationData, stageTables) {
+TEST_F(CalibrationData, StageTables) {
     open("k");
     const double positions[] = {0, 0.05, 0.1, 0, 0, 0, 0};
     const double deviations[] = {0, 1e-6, -2e-6, 0, 0, 0, 0};
@@ -87,7 +87,7 @@ TEST_F(CalibrationData, stageTables) {
     EXPECT_DOUBLE_EQ(first[1], 0.05);
 }
 
-TEST_F(CalibrationData, piezoTableAndControlValues) {
+TEST_F(CalibrationData, PiezoTableAndControlValues) {
     open("k");
     const double first[] = {0, 3, -31.45728};
     const double second[] = {0, 1e-6, 0.00002097152};
@@ -116,7 +116,7 @@ TEST_F(CalibrationData, piezoTableAndControlValues) {
     control->reset(true); // all checksums were kept
 }
 
-TEST_F(CalibrationData, numbersOfThePiezoStrategy) {
+TEST_F(CalibrationData, NumbersOfThePiezoStrategy) {
     const struct {
         double value;
         Decimal decimal;
@@ -130,7 +130,7 @@ TEST_F(CalibrationData, numbersOfThePiezoStrategy) {
     }
 }
 
-TEST_F(CalibrationData, piezoStrategyHoldsTenValues) {
+TEST_F(CalibrationData, PiezoStrategyHoldsTenValues) {
     open("k");
     std::vector<double> values(12, 1.001);
     control->piezoStrategy(2, 12, values.data());
@@ -152,7 +152,7 @@ TEST_F(CalibrationData, piezoStrategyHoldsTenValues) {
     EXPECT_EQ(read[9], 0);
 }
 
-TEST_F(CalibrationData, theDiskFollowsFromItsHub) {
+TEST_F(CalibrationData, TheDiskFollowsFromItsHub) {
     const struct {
         const char* type;
         const char* setting;

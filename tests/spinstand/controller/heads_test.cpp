@@ -13,7 +13,7 @@ class Heads : public test::SpinstandTest {};
 
 constexpr char kTiltLoader[] = "M56=0";
 
-TEST_F(Heads, loadAndUnload) {
+TEST_F(Heads, LoadAndUnload) {
     open("k");
     control->headLoad(false);
     EXPECT_EQ(ask<std::int16_t>(&CControl::headLoad_Q), 0);
@@ -29,7 +29,7 @@ TEST_F(Heads, loadAndUnload) {
     EXPECT_EQ(statusThrownBy([&] { control->headLoad(true); }), kInterlock);
 }
 
-TEST_F(Heads, settleOnlyAfterARealLoad) {
+TEST_F(Heads, SettleOnlyAfterARealLoad) {
     using platform::Clock;
     using namespace std::chrono_literals;
     open("k");
@@ -47,7 +47,7 @@ TEST_F(Heads, settleOnlyAfterARealLoad) {
     EXPECT_GE(Clock::now() - loaded, 10s);
 }
 
-TEST_F(Heads, theTiltLoaderIsAChoiceWhereItIsFitted) {
+TEST_F(Heads, TheTiltLoaderIsAChoiceWhereItIsFitted) {
     open("k");
     EXPECT_EQ(control->tiltLoadSupport_Q(), 0);
     EXPECT_EQ(statusThrownBy([&] { control->headLoaderSelect(1); }), kInvalidParameter);
@@ -66,7 +66,7 @@ TEST_F(Heads, theTiltLoaderIsAChoiceWhereItIsFitted) {
     EXPECT_EQ(statusThrownBy([&] { control->headLoaderSelect(2); }), kInvalidParameter);
 }
 
-TEST_F(Heads, rampMovesOnlyWhenItMust) {
+TEST_F(Heads, RampMovesOnlyWhenItMust) {
     open("k");
     control->rampIn(true);
     EXPECT_EQ(control->rampIn_Q(), 1);
@@ -81,7 +81,7 @@ TEST_F(Heads, rampMovesOnlyWhenItMust) {
     EXPECT_THAT(sent(), IsEmpty());
 }
 
-TEST_F(Heads, theFaceComesFromTwoSensors) {
+TEST_F(Heads, TheFaceComesFromTwoSensors) {
     open("k");
     const struct {
         int m50, m51;
@@ -97,7 +97,7 @@ TEST_F(Heads, theFaceComesFromTwoSensors) {
     }
 }
 
-TEST_F(Heads, loadPositionsBelongToTheFaceAndNeedTheirChecksums) {
+TEST_F(Heads, LoadPositionsBelongToTheFaceAndNeedTheirChecksums) {
     open("k");
     control->moveHeadToMediaLoadPosition();
     EXPECT_EQ(sent(), (Lines{"P101=5.000000", "P103=10.000000", "P11=0", "P100=0", "&1B2R", "P30=0", "P10=0"}));
@@ -121,7 +121,7 @@ TEST_F(Heads, loadPositionsBelongToTheFaceAndNeedTheirChecksums) {
     EXPECT_EQ(std::pair(x, y), std::pair(-1000, 2000));
 }
 
-TEST_F(Heads, rampSupportWithoutACassetteAsksBothFaces) {
+TEST_F(Heads, RampSupportWithoutACassetteAsksBothFaces) {
     open("k");
     machine->set("M50", 0);
     for (auto [face1, face0, support] : {std::tuple(0, 0, 0), {0, 1, 1}, {1, 0, 1}}) {
@@ -136,7 +136,7 @@ TEST_F(Heads, rampSupportWithoutACassetteAsksBothFaces) {
     EXPECT_EQ(control->ramploadSupport_Q(), 0);
 }
 
-TEST_F(Heads, ttlLines) {
+TEST_F(Heads, TtlLines) {
     open("k");
     machine->set("M53", 1);
     std::int32_t level = -1;
@@ -150,6 +150,18 @@ TEST_F(Heads, ttlLines) {
     EXPECT_EQ(statusThrownBy([&] { control->ttlOutput(14, 1); }), kPinNotAvailable);
     EXPECT_EQ(statusThrownBy([&] { control->ttlOutput(15, 2); }), kInvalidParameter);
     EXPECT_EQ(statusThrownBy([&] { control->ttlInput_Q(15, &level); }), kPinNotAvailable);
+}
+
+TEST_F(Heads, ALoaderThatDidNotMoveIsAFailureAndTheStageWaits) {
+    open("k");
+    machine->fail(rig::Fault::refuse, "M44=");
+    EXPECT_EQ(statusThrownBy([&] { control->moveHeadToRampLoadPosition(); }), kRamp);
+    EXPECT_THAT(machine->log("&1B"), IsEmpty());
+
+    open("k", kTiltLoader);
+    control->headLoaderSelect(1);
+    machine->fail(rig::Fault::refuse, "M44=");
+    EXPECT_EQ(statusThrownBy([&] { control->headLoad(false); }), kTilt);
 }
 
 } // namespace

@@ -11,7 +11,7 @@ namespace {
 
 class RealLine : public test::SpinstandTest {};
 
-TEST_F(RealLine, resetsMovesAndCloses) {
+TEST_F(RealLine, ResetsMovesAndCloses) {
     auto spinstand = std::make_shared<rig::MotionController>(
         platform::visa::BenchEntry{.resource = "ASRL1::INSTR", .model = "K7840", .options = {{"type", "k"}}});
     rig::PseudoTerminal terminal(spinstand);

@@ -12,7 +12,7 @@ using Lines = std::vector<std::string>;
 
 class Spindle : public test::SpinstandTest {};
 
-TEST_F(Spindle, runsAtTheWantedSpeedAndStops) {
+TEST_F(Spindle, RunsAtTheWantedSpeedAndStops) {
     for (const char* type : {"k", "h", "n", "g"}) {
         SCOPED_TRACE(type);
         open(type);
@@ -36,7 +36,7 @@ TEST_F(Spindle, runsAtTheWantedSpeedAndStops) {
     }
 }
 
-TEST_F(Spindle, turnsOnlyWhenHomedButCanAlwaysBeStopped) {
+TEST_F(Spindle, TurnsOnlyWhenHomedButCanAlwaysBeStopped) {
     open("k", "", false);
     control->spindleMotor(true);
     EXPECT_THAT(machine->log("P2="), IsEmpty());
@@ -49,7 +49,7 @@ TEST_F(Spindle, turnsOnlyWhenHomedButCanAlwaysBeStopped) {
     EXPECT_EQ(sent(), (Lines{"#5J/", "#5K"}));
 }
 
-TEST_F(Spindle, stopsForAReset) {
+TEST_F(Spindle, StopsForAReset) {
     for (const char* type : {"k", "h", "n", "g"}) {
         for (bool homing : {true, false}) {
             SCOPED_TRACE(type);
@@ -62,7 +62,7 @@ TEST_F(Spindle, stopsForAReset) {
     }
 }
 
-TEST_F(Spindle, worksAgainWhenAResetFollowsAnInterlock) {
+TEST_F(Spindle, WorksAgainWhenAResetFollowsAnInterlock) {
     for (const char* type : {"k", "h"}) {
         SCOPED_TRACE(type);
         open(type);
@@ -77,7 +77,7 @@ TEST_F(Spindle, worksAgainWhenAResetFollowsAnInterlock) {
     }
 }
 
-TEST_F(Spindle, needsAClosedShroudADiskAndAir) {
+TEST_F(Spindle, NeedsAClosedShroudADiskAndAir) {
     open("k");
     machine->set("M13", 0);
     EXPECT_EQ(statusThrownBy([&] { control->spindleMotor(true); }), kShroudOpen);
@@ -100,7 +100,7 @@ TEST_F(Spindle, needsAClosedShroudADiskAndAir) {
     EXPECT_EQ(ask<std::int16_t>(&CControl::interlock_Q), 1); // the controller remembers it in P2
 }
 
-TEST_F(Spindle, aSpeedThatIsNeverReached) {
+TEST_F(Spindle, ASpeedThatIsNeverReached) {
     open("k");
     control->timeOutSpindle(2000.7);
     EXPECT_EQ(ask<double>(&CControl::timeOutSpindle_Q), 2000);
@@ -109,7 +109,7 @@ TEST_F(Spindle, aSpeedThatIsNeverReached) {
     EXPECT_EQ(statusThrownBy([&] { control->spindleMotor(true); }), kTimeout);
 }
 
-TEST_F(Spindle, theAccelerationFitsTheType) {
+TEST_F(Spindle, TheAccelerationFitsTheType) {
     const struct {
         const char* type;
         double min, max, refused; // rpm/s
@@ -135,7 +135,7 @@ TEST_F(Spindle, theAccelerationFitsTheType) {
     }
 }
 
-TEST_F(Spindle, controllerValuesThatMakeNoSense) {
+TEST_F(Spindle, ControllerValuesThatMakeNoSense) {
     open("k", "I10=0");
     EXPECT_EQ(ask<double>(&CControl::RPM_Q), 0);
     machine->set("M524", 0);
@@ -151,11 +151,42 @@ TEST_F(Spindle, controllerValuesThatMakeNoSense) {
     EXPECT_EQ(get("k"), kInvalidAnswer);
 }
 
-TEST_F(Spindle, statusBitsAreTakenOnce) {
+TEST_F(Spindle, StatusBitsAreTakenOnce) {
     open("h");
     machine->set("P857", 0x1A);
     EXPECT_EQ(ask<std::int32_t>(&CControl::spinstandStatus_Q), 0xA);
     EXPECT_EQ(ask<std::int32_t>(&CControl::spinstandStatus_Q), 0);
+}
+
+TEST_F(Spindle, AStartThatFailedFailsAgainWhileTheDiskStandsStill) {
+    open("k");
+    control->timeOutSpindle(1000);
+    machine->set("M574", 0); // the speed that the controller sees
+    EXPECT_EQ(statusThrownBy([&] { control->spindleMotor(true); }), kTimeout);
+    EXPECT_EQ(statusThrownBy([&] { control->spindleMotor(true); }), kTimeout);
+    machine->release("M574");
+    control->timeOutSpindle(40000);
+    control->spindleMotor(true);
+    machine->startLog();
+    control->spindleMotor(true);
+    EXPECT_THAT(sent(), IsEmpty());
+}
+
+TEST_F(Spindle, TheClampStaysShutWhileTheSpeedIsInDoubt) {
+    open("k");
+    control->RPM(7200);
+    control->spindleMotor(true);
+    machine->damageAnswers("M574", 1);
+    control->diskClamp(false, false); // asked once more, the controller tells the speed
+    machine->damageAnswers("M574", 2);
+    EXPECT_EQ(statusThrownBy([&] { control->diskClamp(false, false); }), kInvalidAnswer);
+    EXPECT_EQ(machine->value("M2"), 1);
+
+    open("k", "I10=0", false);
+    control->diskClamp(true, false);
+    machine->set("M574", 500);
+    EXPECT_EQ(statusThrownBy([&] { control->diskClamp(false, false); }), kInvalidAnswer);
+    EXPECT_EQ(machine->value("M2"), 1);
 }
 
 } // namespace

@@ -23,7 +23,7 @@ protected:
     }
 };
 
-TEST_F(Stage, movesEachTypeByItsOwnVariables) {
+TEST_F(Stage, MovesEachTypeByItsOwnVariables) {
     const struct {
         const char* type;
         double x, y; // counts
@@ -43,7 +43,7 @@ TEST_F(Stage, movesEachTypeByItsOwnVariables) {
     }
 }
 
-TEST_F(Stage, tellsTheProgramWhichAxisGoesFirst) {
+TEST_F(Stage, TellsTheProgramWhichAxisGoesFirst) {
     open("k");
     const char* const orders[] = {"P11=0", "P11=2", "P11=1", "P11=4", "P11=3"};
     for (std::int32_t mode = kBothAxes; mode <= kYThenX; ++mode) {
@@ -56,7 +56,7 @@ TEST_F(Stage, tellsTheProgramWhichAxisGoesFirst) {
     EXPECT_THAT(machine->log(), IsEmpty());
 }
 
-TEST_F(Stage, headPositionsFollowTheSpindleCentreAndTheFace) {
+TEST_F(Stage, HeadPositionsFollowTheSpindleCentreAndTheFace) {
     const struct {
         const char* type;
         std::int16_t face;
@@ -79,7 +79,7 @@ TEST_F(Stage, headPositionsFollowTheSpindleCentreAndTheFace) {
     }
 }
 
-TEST_F(Stage, refusesWhatLiesOutsideTheLimits) {
+TEST_F(Stage, RefusesWhatLiesOutsideTheLimits) {
     open("k");
     control->stageLimitPos(-1000, 200000, -30000, 30000);
     machine->startLog();
@@ -89,7 +89,7 @@ TEST_F(Stage, refusesWhatLiesOutsideTheLimits) {
     EXPECT_EQ(statusThrownBy([&] { control->XYCounter(200000, -30000, kBothAxes); }), 0);
 }
 
-TEST_F(Stage, aSecondMoveToTheSamePlaceOnlyChecks) {
+TEST_F(Stage, ASecondMoveToTheSamePlaceOnlyChecks) {
     open("k");
     control->XYCounter(5000, 6000, kBothAxes);
     machine->startLog();
@@ -98,7 +98,7 @@ TEST_F(Stage, aSecondMoveToTheSamePlaceOnlyChecks) {
     EXPECT_THAT(machine->log("M130"), testing::SizeIs(1));
 }
 
-TEST_F(Stage, neverTakesAnOldTargetForTheTruth) {
+TEST_F(Stage, NeverTakesAnOldTargetForTheTruth) {
     open("k");
     control->XYCounter(50000, 60000, kBothAxes);
     control->reset(false);
@@ -114,7 +114,7 @@ TEST_F(Stage, neverTakesAnOldTargetForTheTruth) {
     EXPECT_EQ(position(), std::pair(69000.0, 500.0));
 }
 
-TEST_F(Stage, repeatsAMoveThatFailed) {
+TEST_F(Stage, RepeatsAMoveThatFailed) {
     open("k");
     machine->missTargetBy(100);
     EXPECT_EQ(statusThrownBy([&] { control->XYCounter(5000, 6000, kBothAxes); }), kTooManyRetries);
@@ -126,14 +126,14 @@ TEST_F(Stage, repeatsAMoveThatFailed) {
     EXPECT_EQ(position(), std::pair(5000.0, 6000.0));
 }
 
-TEST_F(Stage, typeHTriesOnceMore) {
+TEST_F(Stage, TypeHTriesOnceMore) {
     open("h");
     machine->missTargetBy(100);
     EXPECT_EQ(statusThrownBy([&] { control->XYCounter(5000, 6000, kBothAxes); }), kTooManyRetries);
     EXPECT_THAT(machine->log("&1B3R"), testing::SizeIs(6));
 }
 
-TEST_F(Stage, stopsForTheFirstReasonNotToMove) {
+TEST_F(Stage, StopsForTheFirstReasonNotToMove) {
     open("k");
     const struct {
         const char* sensor;
@@ -148,14 +148,14 @@ TEST_F(Stage, stopsForTheFirstReasonNotToMove) {
     EXPECT_EQ(statusThrownBy([&] { control->XYCounter(5000, 6000, kBothAxes); }), kInvalidAnswer);
 }
 
-TEST_F(Stage, aProgramThatNeverEnds) {
+TEST_F(Stage, AProgramThatNeverEnds) {
     open("k");
     machine->fail(rig::Fault::refuse, "&1B2R", rig::Instrument::kAlways);
     EXPECT_EQ(statusThrownBy([&] { control->XYCounter(5000, 6000, kBothAxes); }), kMotionProgram);
     EXPECT_THAT(machine->log("P10="), ElementsAre("P10=0P30=0\n"));
 }
 
-TEST_F(Stage, velocitiesThatWouldMeanAnEndlessWaitAreRefused) {
+TEST_F(Stage, VelocitiesThatWouldMeanAnEndlessWaitAreRefused) {
     open("k");
     EXPECT_EQ(ask<double>(&CControl::timeOutXYStage_Q), 10000);
     control->stageVelocity(0.0004);
@@ -167,7 +167,7 @@ TEST_F(Stage, velocitiesThatWouldMeanAnEndlessWaitAreRefused) {
     }
 }
 
-TEST_F(Stage, locksEachAxisInItsOrder) {
+TEST_F(Stage, LocksEachAxisInItsOrder) {
     const struct {
         const char* type;
         bool lock;
@@ -201,7 +201,7 @@ TEST_F(Stage, locksEachAxisInItsOrder) {
     }
 }
 
-TEST_F(Stage, aLockThatSticks) {
+TEST_F(Stage, ALockThatSticks) {
     open("k", "", false);
     control->stageLock(false, kXAxis);
     std::int16_t locked = -1;
@@ -214,7 +214,7 @@ TEST_F(Stage, aLockThatSticks) {
     EXPECT_EQ(sent(), (Lines{"P10=0P30=0\n", "M5=0", "M6=0"}));
 }
 
-TEST_F(Stage, homingThatNeverEnds) {
+TEST_F(Stage, HomingThatNeverEnds) {
     open("k", "", false);
     machine->fail(rig::Fault::refuse, "P900=9", rig::Instrument::kAlways);
     EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), kTimeout);
@@ -222,7 +222,7 @@ TEST_F(Stage, homingThatNeverEnds) {
     EXPECT_EQ(Lines(lines.end() - 3, lines.end()), (Lines{"P1=1", "P900=0", "P10=0P30=0\n"}));
 }
 
-TEST_F(Stage, settlesAfterAMove) {
+TEST_F(Stage, SettlesAfterAMove) {
     using platform::Clock;
     using namespace std::chrono_literals;
     open("k");
@@ -235,7 +235,7 @@ TEST_F(Stage, settlesAfterAMove) {
     EXPECT_GE(Clock::now() - moved, 10s);
 }
 
-TEST_F(Stage, keepsItsSettings) {
+TEST_F(Stage, KeepsItsSettings) {
     open("g");
     control->XBand(20);
     control->YBand(30);
@@ -247,6 +247,33 @@ TEST_F(Stage, keepsItsSettings) {
     control->stageAccelTime(0.2);
     EXPECT_DOUBLE_EQ(ask<double>(&CControl::stageAccelTime_Q), 0.2);
     EXPECT_EQ(machine->value("P105"), 100);
+}
+
+TEST_F(Stage, NothingMovesWhenTheControllerRefusedATargetOrTheOrder) {
+    for (const char* refused : {"P101=", "P103=", "P11="}) {
+        SCOPED_TRACE(refused);
+        open("k");
+        const auto before = position();
+        machine->fail(rig::Fault::refuse, refused);
+        EXPECT_EQ(statusThrownBy([&] { control->XYCounter(200000, 300000, kYThenX); }), kInvalidAnswer);
+        EXPECT_THAT(machine->log("&1B"), IsEmpty());
+        EXPECT_EQ(position(), before);
+        control->XYCounter(200000, 300000, kYThenX);
+        EXPECT_EQ(position(), std::pair(200000.0, 300000.0));
+    }
+}
+
+TEST_F(Stage, AFaultOnTheWayLeavesItLocked) {
+    for (auto [flag, status] : {std::pair{"M11", kInterlock}, {"M130", kOutOfLimit}, {"M343", kAmplifierFault}}) {
+        SCOPED_TRACE(flag);
+        open("k");
+        const auto before = position();
+        machine->setAfter("&1B", flag, 1);
+        EXPECT_EQ(statusThrownBy([&] { control->XYCounter(200000, 300000, kBothAxes); }), status);
+        EXPECT_EQ(machine->value("M15") + machine->value("M16"), 0);
+        EXPECT_EQ(position(), before);
+        machine->set(flag, 0);
+    }
 }
 
 } // namespace

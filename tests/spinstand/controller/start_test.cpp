@@ -10,7 +10,7 @@ using testing::ElementsAre;
 
 class Start : public test::SpinstandTest {};
 
-TEST_F(Start, eachLibraryServesItsOwnTypeOnly) {
+TEST_F(Start, EachLibraryServesItsOwnTypeOnly) {
     const std::string types[] = {"k", "h", "n", "g"};
     for (const std::string& spinstand : types) {
         bench(spinstand);
@@ -22,7 +22,7 @@ TEST_F(Start, eachLibraryServesItsOwnTypeOnly) {
     }
 }
 
-TEST_F(Start, stopsTheSpindleAndStartsTheControllerAnew) {
+TEST_F(Start, StopsTheSpindleAndStartsTheControllerAnew) {
     bench("k");
     machine->startLog();
     ASSERT_EQ(get("k"), 0);
@@ -32,7 +32,7 @@ TEST_F(Start, stopsTheSpindleAndStartsTheControllerAnew) {
                                     "I3=2", "I5=2", "I9=0", "M99=0", "P104=400.000000", "P105=50.000000", "M957=0"));
 }
 
-TEST_F(Start, tellsWhoItIs) {
+TEST_F(Start, TellsWhoItIs) {
     const struct {
         const char* type;
         const char* library;
@@ -53,7 +53,7 @@ TEST_F(Start, tellsWhoItIs) {
     }
 }
 
-TEST_F(Start, onlyAHomingResetAsksForTheRightFirmware) {
+TEST_F(Start, OnlyAHomingResetAsksForTheRightFirmware) {
     open("k", "P899=3", false); // D.01.00.01
     EXPECT_EQ(statusThrownBy([&] { control->reset(false); }), 0);
     EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), kFirmwareRevision);
@@ -61,7 +61,7 @@ TEST_F(Start, onlyAHomingResetAsksForTheRightFirmware) {
     EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), 0);
 }
 
-TEST_F(Start, withoutALineOrAStoppedSpindle) {
+TEST_F(Start, WithoutALineOrAStoppedSpindle) {
     environment_.bench("GPIB0::7::INSTR 611");
     EXPECT_EQ(get("k"), kResourceNotFound);
     EXPECT_EQ(control, nullptr);
@@ -71,13 +71,45 @@ TEST_F(Start, withoutALineOrAStoppedSpindle) {
     EXPECT_EQ(control, nullptr);
 }
 
-TEST_F(Start, aHomingResetWorksOnEveryType) {
+TEST_F(Start, AHomingResetWorksOnEveryType) {
     for (const char* type : {"k", "h", "n", "g"}) {
         SCOPED_TRACE(type);
         open(type);
         EXPECT_EQ(ask<std::int16_t>(&CControl::headLoad_Q), 1);
         EXPECT_EQ(ask<std::int16_t>(&CControl::diskClamp_Q), 0);
         release();
+    }
+}
+
+TEST_F(Start, ACloseThatFailsLeavesTheMachineAsSafeAsItCan) {
+    const struct {
+        const char* why;
+        const char* refused; // command
+        int times;
+        const char* variable; // that reads `value`
+        double value;
+        Status status;
+        bool turnsOn;
+    } cases[] = {
+        {"the unload works the second time", "M4=0", 2, "M50", 1, 0, false},
+        {"the stop works the second time", "P2=0", 1, "M50", 1, 0, false},
+        {"the head stays on the disk", "none", 1, "M54", 1, kHeadLoad, true},
+        {"the spindle does not stop", "P2=0", 2, "M50", 1, kTimeout, true},
+        {"no cassette, so the ramp can't move", "none", 1, "M50", 0, kCassetteNotFound, false},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.why);
+        open("k");
+        control->spindleMotor(true);
+        control->XYCounter(200000, 0, kBothAxes);
+        control->timeOutSpindle(5000);
+        machine->fail(rig::Fault::refuse, row.refused, row.times);
+        machine->set(row.variable, row.value);
+        EXPECT_EQ(statusThrownBy([&] { control->close(true); }), row.status);
+        EXPECT_EQ(machine->value("P2"), row.turnsOn);
+        EXPECT_EQ(machine->value("M2"), row.turnsOn) << "the clamp";
+        EXPECT_EQ(machine->value("M15") + machine->value("M16"), 0) << "the locks";
+        machine->release(row.variable);
     }
 }
 

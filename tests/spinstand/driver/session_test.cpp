@@ -147,4 +147,17 @@ TEST_F(Session, FunctionsAreFoundByNumber) {
     EXPECT_EQ(library->find(159), reinterpret_cast<void*>(&tkr7840_tiltLoadSupport_Q));
 }
 
+TEST_F(Session, TheCallbackHearsOfACloseThatFailed) {
+    openDriver();
+    std::vector<std::int32_t> heard;
+    const auto note = [](std::uint32_t, std::int32_t code, void* list) {
+        static_cast<std::vector<std::int32_t>*>(list)->push_back(code);
+    };
+    ASSERT_EQ(tkr7840_set_error_callback(session, note, &heard), 0);
+    machine->set("M54", 1); // the head stays down
+    EXPECT_EQ(tkr7840_close(session), 0);
+    EXPECT_EQ(heard, std::vector{spinstand::kHeadLoad});
+    EXPECT_EQ(tkr7840_wai(session), spinstand::kInvalidId);
+}
+
 } // namespace

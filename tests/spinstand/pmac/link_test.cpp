@@ -41,7 +41,7 @@ protected:
     std::shared_ptr<MotionController> controller;
 };
 
-TEST_F(Link, readsAndWritesVariables) {
+TEST_F(Link, ReadsAndWritesVariables) {
     open("set=P7=12.7");
     EXPECT_EQ(link.getVariable({'P', 7}), 12);
     EXPECT_EQ(link.getVariableReal({'P', 7}), 12.7);
@@ -51,7 +51,7 @@ TEST_F(Link, readsAndWritesVariables) {
     EXPECT_EQ(link.getVariable({'Q', 1023}), -3);
 }
 
-TEST_F(Link, refusesVariablesThatDoNotExistBeforeItSendsAnything) {
+TEST_F(Link, RefusesVariablesThatDoNotExistBeforeItSendsAnything) {
     open();
     for (std::int16_t number : {-1, 1024}) {
         const Variable variable{'P', number};
@@ -68,7 +68,7 @@ TEST_F(Link, refusesVariablesThatDoNotExistBeforeItSendsAnything) {
     EXPECT_EQ(failure([&] { service.getVariable({'P', 1024}); }).first, ownCode);
 }
 
-TEST_F(Link, joinsTheLinesOfAReplyAndKeepsItsLength) {
+TEST_F(Link, JoinsTheLinesOfAReplyAndKeepsItsLength) {
     open(); // I10 reads 3713707
     EXPECT_EQ(link.query("I10I10"), "37137073713707");
     auto ask = [](int times) {
@@ -81,13 +81,13 @@ TEST_F(Link, joinsTheLinesOfAReplyAndKeepsItsLength) {
     EXPECT_EQ(failure([&] { link.query(ask(37)); }).first, kCommunication); // 259 count as nothing
 }
 
-TEST_F(Link, cutsALongCommand) {
+TEST_F(Link, CutsALongCommand) {
     open();
     link.command(std::string(249, ' ') + "P1=1"); // leaves a P alone, which asks for a position
     EXPECT_THAT(controller->log(), ElementsAre(std::string(249, ' ') + "P"));
 }
 
-TEST_F(Link, refusedLines) {
+TEST_F(Link, RefusedLines) {
     open();
     EXPECT_EQ(failure([&] { link.command("NONSENSE"); }).first, 0);
     EXPECT_THAT(controller->log(), ElementsAre("NONSENSE", "")); // the empty line brings the controller back into step
@@ -102,7 +102,7 @@ TEST_F(Link, refusedLines) {
     EXPECT_EQ(link.query("I10"), "3713707");
 }
 
-TEST_F(Link, failsInTimeOnALineThatIsDead) {
+TEST_F(Link, FailsInTimeOnALineThatIsDead) {
     open();
     controller->pullCableAfter(0);
     const struct {
@@ -128,7 +128,7 @@ TEST_F(Link, failsInTimeOnALineThatIsDead) {
     EXPECT_EQ(link.query("I10"), "3713707");
 }
 
-TEST_F(Link, failsInTimeOnEndlessCharacters) {
+TEST_F(Link, FailsInTimeOnEndlessCharacters) {
     open();
     controller->fail(Fault::garbage);
     const auto [status, time] = failure([&] { link.query("P1"); });
@@ -136,13 +136,13 @@ TEST_F(Link, failsInTimeOnEndlessCharacters) {
     EXPECT_GE(time, 50s);
 }
 
-TEST_F(Link, hasPatienceWhileTheControllerStoresItsVariables) {
+TEST_F(Link, HasPatienceWhileTheControllerStoresItsVariables) {
     open("delay=6000");
     EXPECT_EQ(failure([&] { link.commandTolerant("SAVE"); }).first, 0);
     EXPECT_EQ(failure([&] { link.command("P1=1"); }).first, kCommunication);
 }
 
-TEST_F(Link, takesNoLateAnswerForTheNextOne) {
+TEST_F(Link, TakesNoLateAnswerForTheNextOne) {
     open("delay=4900 set=P7=7,P8=8,P9=9");
     failure([&] { link.query("SAVE P7"); }); // answered after 6.9 s, given up after 5.5
     for (std::int16_t number : {8, 9}) {
@@ -151,12 +151,25 @@ TEST_F(Link, takesNoLateAnswerForTheNextOne) {
     }
 }
 
-TEST_F(Link, aLineThatIsNotThere) {
+TEST_F(Link, ALineThatIsNotThere) {
     open();
     for (const char* name : {"ASRL9::INSTR", "nonsense", static_cast<const char*>(nullptr)}) {
         CPmacLink other;
         EXPECT_EQ(failure([&] { other.open(name); }).first, kResourceNotFound);
     }
+}
+
+TEST_F(Link, AnAnswerThatIsNoNumberIsAskedForOnceMoreOrCountsAsZero) {
+    open("set=P7=12");
+    controller->damageAnswers("P7", 1);
+    EXPECT_EQ(link.getVariable({'P', 7}), 12);
+    controller->damageAnswers("P7", 2);
+    EXPECT_EQ(failure([&] { link.getVariableReal({'P', 7}); }).first, kInvalidAnswer);
+
+    CPmacLink service(kInvalidParameter, CPmacLink::NoNumber::isZero);
+    service.open("ASRL1::INSTR");
+    controller->damageAnswers("P7", 1);
+    EXPECT_EQ(service.getVariable({'P', 7}), 0);
 }
 
 } // namespace
