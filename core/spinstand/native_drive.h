@@ -1,0 +1,109 @@
+// The drive on the adapter and plug-in routes, and without a spinstand. The spinstand module knows the hardware's
+// state; the drive keeps the limits, the ways to load and unload, and runs those sequences step by step.
+// Settings and moves are in native_drive.cpp, everything that starts, loads or stops in native_drive_sequences.cpp.
+#pragma once
+
+#include "core/errors/error_info.h"
+#include "core/spinstand/drive.h"
+
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+
+namespace core {
+
+class CTkr7300Drv final : public Ik7300Drv {
+public:
+#define OPERATIONS "core/spinstand/drive.def"
+#include "core/spinstand/operations.inc"
+
+private:
+    static constexpr ErrorSource kSource{"..\\ctkr7300drv"};
+    static constexpr std::int32_t kPresentSpeed = -1, kStandstill = 0;
+
+    struct Position {
+        double radius = 0, skew = 0;
+        bool operator==(const Position&) const = default;
+    };
+    /// What the module aggregate takes for a head at home.
+    static constexpr double kHomeRadius = 1.0;
+
+    /// Where, and at which spindle speed, the head meets or leaves the disk.
+    struct Landing {
+        std::int32_t speed = kPresentSpeed;
+        Position position;
+
+        bool isStatic() const { return speed == kStandstill; }
+    };
+    struct Range {
+        std::int32_t min = 0, max = 0;
+        bool holds(std::int32_t value) const { return min <= value && value <= max; }
+    };
+
+    /// The aggregate for one call under the lock: `locked()->qrySsMotor()`.
+    struct Locked {
+        std::lock_guard<std::recursive_mutex> lock;
+        CSysModule* system;
+        CSysModule* operator->() const { return system; }
+    };
+    Locked locked() const { return {std::lock_guard(mutex_), system_}; }
+
+    void setDefault();
+    std::int32_t getMaxTrack() const;
+    bool checkOnDisk(double radius) const { return minRadius_ <= radius && radius <= maxRadius_; }
+    bool isHeadOnDisk() const;
+    bool isAllowed(double radius) const;
+    void requirePosition(Position position) const;
+    void requireVelocity(double velocity) const;
+    void requireLoadType(std::int16_t type) const;
+    bool offers(std::int16_t loadType) const;
+
+    void moveHeadToHome();
+    void moveHeadToRampLoadPosition();
+    void moveHeadToMediaLoadPosition();
+    void moveAtRampVelocity(void (CTkr7300Drv::*move)());
+    void updateHeadPosAtHome();
+    void updateHeadPosNotHome(bool byTrack = false);
+
+    void changeMotorState(MotorState state, bool withHead);
+    void forgetOldFault();
+    void updateDriveFace();
+    void switchOn();
+    bool spinsBeforeLoad() const { return !load_.isStatic() || loadType_ == kRampLoad; }
+    bool loadsStepByStep() const;
+    void requireSpinning(const char* description = "");
+    void loadAtOnce();
+    void rescueHead();
+    void headLoadSeq();
+    void headDynamicStaticLoadSeq();
+    void headRampLoadSeq();
+    void headUnloadSeq();
+    void headDynamicStaticUnloadSeq();
+    void headRampUnloadSeq();
+    void unloadAndGoHome(bool loaded, std::int32_t speed);
+
+    CSysModule* system_ = nullptr;
+
+    // Guards all below and the order of calls to the spinstand, for the status check comes from a thread that does not
+    // hold the core's lock. Recursive, since operations are steps of each other.
+    mutable std::recursive_mutex mutex_;
+    std::atomic<bool> driveOn_ = false; // checkDriveOn() and checkDriveOff() read it without the lock
+    bool polledDriveState_ = false;     // as the last status check saw it
+
+    double minRadius_ = 0, maxRadius_ = 0;
+    bool restrictToDisk_ = true;
+    Range rpm_, acceleration_;
+
+    std::int16_t loadType_ = kNormalLoad;
+    Landing load_, unload_;
+    bool afterLoadByRadiusSkew_ = false;
+    std::int32_t afterLoadTrack_ = 0;
+    Position afterLoad_, afterRampLoad_;
+    double rampVelocity_ = 0;
+
+    bool atHome_ = true;
+    bool trackPositioned_ = false;
+    Position reported_; // to the aggregate
+};
+
+} // namespace core

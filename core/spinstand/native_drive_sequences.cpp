@@ -1,0 +1,298 @@
+#include "core/spinstand/native_drive.h"
+
+#include "core/system/system_module.h"
+
+#include <cstdio>
+
+namespace core {
+
+using std::int16_t;
+using std::int32_t;
+using std::uint16_t;
+
+// The drive as a whole
+
+void CTkr7300Drv::driveState(uint16_t on) {
+    std::lock_guard lock(mutex_);
+    const bool loaded = headLoad_Q(0), spinning = motorState_Q();
+    driveOn_ = on != 0;
+    if (!on) {
+        headLoad(0, 0);
+        if (spinsBeforeLoad()) motorState(0);
+    } else if (!loaded || !spinning) {
+        undoingOnFailure([&] { switchOn(); }, [&] { driveState(0); });
+    }
+}
+
+void CTkr7300Drv::switchOn() {
+    if (!system_->qrySsLoadable()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "Head Not Loadable");
+    if (spinsBeforeLoad()) {
+        if (headLoad_Q(0)) system_->setHeadLoad(0, load_.speed);
+        motorState(1);
+    }
+    headLoad(1, 0);
+}
+
+uint16_t CTkr7300Drv::driveState_Q() const {
+    std::lock_guard lock(mutex_);
+    return driveOn_;
+}
+
+void CTkr7300Drv::close() {
+    std::lock_guard lock(mutex_);
+    if (!system_) return;
+    // The spinstand is closed or reset next, and no status check may meet it then.
+    driveOn_ = polledDriveState_ = false;
+    tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { driveState(0); });
+}
+
+void CTkr7300Drv::checkDriveOn() const {
+    if (!driveOn_) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "Drive On");
+}
+
+void CTkr7300Drv::checkDriveOff() const {
+    if (driveOn_) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "Drive Off");
+}
+
+void CTkr7300Drv::checkHomePos() const {
+    if (!atHome_) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "No Home Pos");
+}
+
+void CTkr7300Drv::setDrvAborStat() {
+    std::lock_guard lock(mutex_);
+    driveOn_ = trackPositioned_ = false;
+}
+
+void CTkr7300Drv::chkDrvStat() {
+    std::lock_guard lock(mutex_);
+    if (!driveOn_ && !polledDriveState_) return;
+    polledDriveState_ = driveOn_; // so one more check follows when the drive is switched off
+    int32_t status = 0;
+    quietly([&] { status = system_->qrySsStatus(); });
+    if (status == 0) return;
+
+    setDrvAborStat();
+    char description[32];
+    std::snprintf(description, sizeof description, "Spinstand Status = %X\n", static_cast<unsigned>(status));
+    kSource.raise(tkr7300_ERROR_INTERLOCK, description);
+}
+
+// The spindle
+
+void CTkr7300Drv::motorState(uint16_t on) {
+    changeMotorState(on ? MotorState::start : MotorState::stopAndRelease, false);
+}
+
+void CTkr7300Drv::motorStateEx(int16_t state) { changeMotorState(MotorState{state}, true); }
+uint16_t CTkr7300Drv::motorState_Q() const { return locked()->qrySsMotor(); }
+
+void CTkr7300Drv::changeMotorState(MotorState state, bool withHead) {
+    std::lock_guard lock(mutex_);
+    kSource.require(MotorState::start <= state && state <= MotorState::stopClamped, "motorState");
+    const bool loaded = headLoad_Q(0), spinning = motorState_Q(), start = state == MotorState::start;
+    if (start) updateDriveFace();
+    if (start && spinning) return;
+    if (loaded && !withHead) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION);
+
+    if (start) {
+        forgetOldFault();
+        system_->setSsDiskClamp(1);
+        system_->setSsMotor(1);
+    } else {
+        system_->setSsMotor(0);
+        system_->setSsDiskClamp(state == MotorState::stopClamped);
+    }
+    driveOn_ = start;
+}
+
+/// Reading the status clears it, so the next check does not take what happened before a start for a new fault.
+void CTkr7300Drv::forgetOldFault() {
+    if (polledDriveState_) system_->qrySsStatus();
+}
+
+// The face
+
+void CTkr7300Drv::hgaFace(int16_t face) {
+    std::lock_guard lock(mutex_);
+    checkDriveOff();
+    kSource.require(face == 0 || face == 1);
+    system_->setHlmUpFace(face == 0);
+}
+
+int16_t CTkr7300Drv::hgaFace_Q() const { return !locked()->isHlmUpFace(0); }
+
+/// The disk must turn the way that the head in the loader needs.
+void CTkr7300Drv::updateDriveFace() {
+    const bool up = system_->isHlmUpFace(1), wasUp = system_->isSsDrvUpFace();
+    system_->setHeadPosContPol(up);
+    if (up == wasUp) return;
+
+    const bool loaded = system_->qryHeadLoad();
+    if (loaded) system_->setHeadLoad(0, load_.speed);
+    const bool spinning = system_->qrySsMotor();
+    if (spinning) system_->setSsMotor(0);
+    system_->setSsDriveFace(up);
+    system_->setRpm(system_->qryRpm());
+    system_->setSsSpindleAccel(system_->qrySsSpindleAccel());
+    if (spinning) {
+        forgetOldFault();
+        system_->setSsMotor(1);
+    }
+    if (loaded) system_->setHeadLoad(1, load_.speed);
+}
+
+// Loading and unloading
+
+void CTkr7300Drv::headLoad(uint16_t load, uint16_t immediate) {
+    std::lock_guard lock(mutex_);
+    if (load && immediate) {
+        loadAtOnce();
+    } else if (load) {
+        undoingOnFailure([&] { headLoadSeq(); }, [&] { headLoad(0, 0); });
+    } else if (immediate) {
+        system_->setOutputState(0);
+        system_->setHeadLoad(0, kPresentSpeed);
+    } else {
+        undoingOnFailure([&] { headUnloadSeq(); }, [&] { rescueHead(); });
+    }
+}
+
+uint16_t CTkr7300Drv::headLoad_Q(uint16_t raw) const {
+    std::lock_guard lock(mutex_);
+    return system_->qryHeadLoad() && (raw || !atHome_);
+}
+
+void CTkr7300Drv::loadAtOnce() {
+    if (!atHome_) {
+        Position position;
+        system_->qrySsHeadPos(&position.radius, &position.skew);
+        if (!isAllowed(position.radius)) kSource.raise(tkr7300_ERROR_INV_POSITION);
+    }
+    undoingOnFailure(
+        [&] {
+            system_->setOutputState(1);
+            system_->setHeadLoad(1, kPresentSpeed);
+        },
+        [&] {
+            quietly([&] { system_->setOutputState(0); });
+            system_->setHeadLoad(0, kPresentSpeed);
+        });
+}
+
+/// After an unload sequence that failed. A head that will not lift is not moved.
+void CTkr7300Drv::rescueHead() {
+    quietly([&] { system_->setOutputState(0); });
+    system_->setHeadLoad(0, unload_.speed);
+    if (!atHome_) moveHeadToHome();
+}
+
+/// Otherwise the spinstand has sequences of its own.
+bool CTkr7300Drv::loadsStepByStep() const { return system_->qrySsHeadPosSupport() && system_->qrySsHeadLoadSupport(); }
+
+void CTkr7300Drv::requireSpinning(const char* description) {
+    if (system_->qrySsMotor()) return;
+    system_->setOutputState(0);
+    kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, description);
+}
+
+void CTkr7300Drv::headLoadSeq() {
+    system_->setOutputState(1);
+    if (loadsStepByStep()) {
+        if (system_->qryHeadLoad() && system_->qrySsMotor() && isHeadOnDisk()) return;
+        if (loadType_ == kRampLoad)
+            headRampLoadSeq();
+        else
+            headDynamicStaticLoadSeq();
+    } else {
+        requireSpinning("headLoadSeq");
+        if (isHeadOnDisk()) return;
+        if (!system_->qrySsHeadLoadSequenceSupport()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "headLoadSeq");
+        system_->setSsHeadLoadSequence();
+        system_->updateHeadLoadInfo(1);
+        updateHeadPosNotHome(trackPositioned_);
+    }
+    driveOn_ = true;
+}
+
+void CTkr7300Drv::headDynamicStaticLoadSeq() {
+    const bool isStatic = load_.isStatic();
+    if (!isStatic) requireSpinning();
+    if (system_->qryHeadLoad()) system_->setHeadLoad(0, unload_.speed);
+    if (isStatic && system_->qrySsMotor()) system_->setSsMotor(0);
+    updateDriveFace();
+    if (isStatic) system_->setSsDiskClamp(1);
+    headPosition(load_.position.radius, load_.position.skew, 1, 0);
+    system_->setHeadLoad(1, load_.speed);
+    if (isStatic) {
+        forgetOldFault();
+        system_->setSsMotor(1);
+    }
+    if (afterLoadByRadiusSkew_)
+        headPosition(afterLoad_.radius, afterLoad_.skew, 1, 1);
+    else
+        track(afterLoadTrack_);
+}
+
+void CTkr7300Drv::headRampLoadSeq() {
+    requireSpinning();
+    requireLoadType(kRampLoad);
+    if (system_->qryHeadLoad()) system_->setHeadLoad(0, kPresentSpeed);
+    updateDriveFace();
+    moveHeadToRampLoadPosition();
+    system_->setHeadLoad(1, kPresentSpeed);
+    moveAtRampVelocity(&CTkr7300Drv::moveHeadToMediaLoadPosition);
+    headPosition(afterRampLoad_.radius, afterRampLoad_.skew, 1, 1);
+}
+
+void CTkr7300Drv::moveAtRampVelocity(void (CTkr7300Drv::*move)()) {
+    const double usual = headPositionVelocity_Q();
+    const auto restore = [&] { system_->setSsHeadPositionVelocity(usual); };
+    undoingOnFailure(
+        [&] {
+            system_->setSsHeadPositionVelocity(rampVelocity_);
+            (this->*move)();
+        },
+        restore);
+    restore();
+}
+
+void CTkr7300Drv::headUnloadSeq() {
+    system_->setOutputState(0);
+    if (loadsStepByStep()) return loadType_ == kRampLoad ? headRampUnloadSeq() : headDynamicStaticUnloadSeq();
+
+    if (!system_->qrySsHeadUnloadSequenceSupport()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "headUnloadSeq");
+    const bool spinning = system_->qrySsMotor();
+    system_->setSsHeadUnloadSequence();
+    system_->updateHeadLoadInfo(0);
+    updateHeadPosAtHome();
+    if (!spinning) driveOn_ = false;
+}
+
+void CTkr7300Drv::headDynamicStaticUnloadSeq() {
+    const bool loaded = system_->qryHeadLoad();
+    if (loaded && system_->qrySsMotor() && (restrictToDisk_ ? isHeadOnDisk() : !atHome_))
+        headPosition(unload_.position.radius, unload_.position.skew, 1, 0);
+    if (unload_.isStatic()) system_->setSsMotor(0);
+    unloadAndGoHome(loaded, unload_.speed);
+    if (unload_.isStatic()) {
+        system_->setSsDiskClamp(0);
+        driveOn_ = false;
+    }
+}
+
+void CTkr7300Drv::headRampUnloadSeq() {
+    const bool loaded = system_->qryHeadLoad();
+    if (loaded && system_->qrySsMotor() && isHeadOnDisk()) {
+        moveHeadToMediaLoadPosition();
+        moveAtRampVelocity(&CTkr7300Drv::moveHeadToRampLoadPosition);
+    }
+    unloadAndGoHome(loaded, kPresentSpeed);
+}
+
+void CTkr7300Drv::unloadAndGoHome(bool loaded, int32_t speed) {
+    if (atHome_) return;
+    if (loaded) system_->setHeadLoad(0, speed);
+    moveHeadToHome();
+}
+
+} // namespace core
