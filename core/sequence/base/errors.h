@@ -1,9 +1,8 @@
-// How the objects of test sequences raise errors, and how they go on cleaning up after one.
+// How the objects of test sequences raise errors.
 #pragma once
 
 #include "core/errors/error_info.h"
-
-#include <exception>
+#include "core/errors/recovery.h"
 
 namespace core {
 
@@ -17,32 +16,6 @@ void relabelErrors(Step&& step, ErrorSource::Line at = ErrorSource::Line::curren
     } catch (const CTestErrorInfo& error) {
         kTestSource.raiseAgain(error, "", at);
     }
-}
-
-/// For steps that must all be tried whatever becomes of the others. The first failure is the one that counts.
-class FirstError {
-public:
-    template <typename Step>
-    void attempt(Step&& step) noexcept {
-        try {
-            step();
-        } catch (...) {
-            if (!error_) error_ = std::current_exception();
-        }
-    }
-    bool occurred() const { return error_ != nullptr; }
-    void raise() const {
-        if (error_) std::rethrow_exception(error_);
-    }
-
-private:
-    std::exception_ptr error_;
-};
-
-/// For a step whose failure nobody could be told of: in a destructor, or while another error is on its way.
-template <typename Step>
-void ignoreErrors(Step&& step) noexcept {
-    FirstError().attempt(step);
 }
 
 } // namespace core
