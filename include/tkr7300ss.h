@@ -19,7 +19,7 @@ extern "C" {
 
 typedef void (*tkr7300ss_ErrorCallback)(uint32_t session, int32_t status, void* userData);
 
-int32_t tkr7300ss_init(const char* resource, int16_t idQuery, int16_t reset, uint32_t* session);
+int32_t tkr7300ss_init(const char* resource, uint16_t idQuery, uint16_t reset, uint32_t* session);
 int32_t tkr7300ss_close(uint32_t session);
 
 /* Disk, data area and the geometry of the drive that the spinstand imitates. Track 0 is the outermost. */

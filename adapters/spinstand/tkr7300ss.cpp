@@ -60,7 +60,7 @@ std::mutex initMutex; // one init at a time, while calls on the open session go 
 std::uint32_t currentSession = 0; // the last one opened, perhaps closed since
 
 /// Opens the spinstand through each adapter, without a reset, until one accepts it. That session is closed at once.
-std::shared_ptr<Library> findSsAdapter(const char* resource, std::int16_t idQuery) {
+std::shared_ptr<Library> findSsAdapter(const char* resource, std::uint16_t idQuery) {
     for (const char* file : ssAdapterFiles) {
         std::shared_ptr<Library> library = Library::loadIfInstalled(file);
         if (!library) continue;
@@ -99,7 +99,7 @@ K7300_EXPORT_ORDINALS(TKR7300SS_FUNCTIONS(TKR7300SS_ORDINAL))
 
 /// Only the session opened last is there. On the same line the earlier one ends first, since opening resets the
 /// controller; on another line it ends when its successor is ready, and stays when there is none.
-int32_t tkr7300ss_init(const char* resource, int16_t idQuery, int16_t reset, uint32_t* session) {
+int32_t tkr7300ss_init(const char* resource, uint16_t idQuery, uint16_t reset, uint32_t* session) {
     if (!session) return spinstand::kInvalidParameter;
     *session = 0;
     return kAdapterBorder.statusOf([&] {

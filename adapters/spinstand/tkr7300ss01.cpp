@@ -147,7 +147,7 @@ K7300_EXPORT_ORDINALS(TKR7300SS_FUNCTIONS(TKR7300SS_ORDINAL))
 // Session. Opening one resets the controller on its line, so an open session there ends first; sessions on other lines
 // go on.
 
-int32_t tkr7300ss_init(const char* resource, int16_t idQuery, int16_t reset, uint32_t* session) {
+int32_t tkr7300ss_init(const char* resource, uint16_t idQuery, uint16_t reset, uint32_t* session) {
     if (!session) return spinstand::kInvalidParameter;
     *session = 0;
     std::uint32_t opened = 0;

@@ -119,7 +119,8 @@ private:
     char hardRevision_ = 0; // first letter of the board's revision, which is not that of the module
     struct {
         std::uint32_t datPat = 0, bitRate = 0, precVal = 0, gateDel = 0, dataDel = 0, gateAper = 0, dataAper = 0;
-    } shared_; // default segments in the module, which forgets them at a reset
+        std::int16_t pattern = -1; // that of datPat
+    } shared_;                     // default segments in the module, which forgets them at a reset
 };
 
 } // namespace core

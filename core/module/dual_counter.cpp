@@ -9,7 +9,7 @@ namespace {
 
 constexpr auto& k7154 = dualCounFunctionSlots;
 
-constexpr ModuleDescription::StatusRow kStatuses[] = {
+constexpr platform::CodeStatus kStatuses[] = {
     {0xBFFC0D03, tkr7300_ERROR_RESET},     {0xBFFC0D31, tkr7300_ERROR_MEMORY}, // system checksum
     {0xBFFC0D32, tkr7300_ERROR_MEMORY},                                        // invalid calibration data
     {0xBFFC0D37, tkr7300_ERROR_MEMORY},                                        // corrupt calibration data
@@ -67,10 +67,10 @@ ModulePolarityType CDualCounModule::qryDualCounTrigPol() const {
 ModulePolarityType CDualCounModule::qryDualCounArmPol() const { return corePolarity(driver_.query(k7154.armPol_Q)()); }
 
 void CDualCounModule::setDualCounTrigPort(ModuleTrigLineType line) {
-    driver_.call(k7154.trigSour)(driver_.trigPort(line, ModuleDriver::BncPort::yes));
+    driver_.call(k7154.trigSour)(driver_.trigPort(line, TrigPort::withBnc));
 }
 void CDualCounModule::setDualCounArmPort(ModuleTrigLineType line) {
-    driver_.call(k7154.armSour)(driver_.trigPort(line, ModuleDriver::BncPort::yes));
+    driver_.call(k7154.armSour)(driver_.trigPort(line, TrigPort::withBnc));
 }
 
 void CDualCounModule::setDualCounTrigCoun(std::int32_t count) { driver_.call(k7154.trigCoun)(count); }

@@ -11,7 +11,7 @@ namespace {
 
 constexpr auto& k7162 = fMatFunctionSlots;
 
-constexpr ModuleDescription::StatusRow kStatuses[] = {
+constexpr platform::CodeStatus kStatuses[] = {
     {0xBFFC0D03, tkr7300_ERROR_RESET},
     {0xBFFC0D31, tkr7300_ERROR_HARD_MISS},
     {0xBFFC0D32, tkr7300_ERROR_MEMORY},

@@ -151,7 +151,7 @@ public:
     void setSsIfMeasTrigDel(double delay);
     double qrySsIfMeasTrigDel() const;
     /// Values for the two trigger segments: the interval of a point, and the bit of a line in its pattern.
-    std::int32_t qrySsIfTrigInt(bool atIndex) const { return atIndex ? 0 : 1; }
+    std::int32_t qrySsIfTrigInt(bool sectored) const { return sectored ? 0 : 1; }
     std::uint16_t qrySsIfTrigPat(bool used, ModuleTrigLineType line) const;
     std::int32_t qrySsIfTrigRepCounMax() const { return 1000000; }
 

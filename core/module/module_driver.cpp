@@ -20,6 +20,16 @@ std::string_view memberName(const std::source_location& where) {
     return outer == std::string_view::npos ? name : name.substr(outer + 2);
 }
 
+std::string functionText(const ModuleDescription& module, std::string_view member) {
+    std::string_view function = member.substr(member.rfind(':') + 1);
+    for (const auto& special : module.functionTexts)
+        if (special.function == function) return special.text;
+    ModuleDescription::TextForm form = module.textForm;
+    for (const auto& other : module.otherTextForms)
+        if (std::ranges::count(other.functions, function) != 0) form = other;
+    return form.before + std::string(member) + form.after;
+}
+
 } // namespace
 
 void ModuleDriver::init(RsrcType& record, int count, const char* revision, Where where) {
@@ -44,10 +54,6 @@ void ModuleDriver::identify(RsrcType& record, Identify function, Where where) {
     if (status >= 0) return;
     record.status = status;
     if (!isTolerated(status)) raise(status, where);
-}
-
-void ModuleDriver::reset(RsrcType& record, Where where) {
-    if (present()) finish(record, basics().reset(session_), where);
 }
 
 void ModuleDriver::close(RsrcType& record, Where where) {
@@ -82,24 +88,25 @@ std::int32_t ModuleDriver::fetchStatuses(Statuses function, std::int32_t* status
                                          Where where) const {
     std::int16_t points = 0;
     std::int32_t status = fetch(function, deviceClear, where)(&points, statuses);
-    std::transform(statuses, statuses + std::max<int>(points, 0), statuses,
-                   [this](std::int32_t point) { return convStatus(point); });
+    convStatuses(statuses, points);
     return status;
 }
 
-std::int16_t ModuleDriver::trigPort(ModuleTrigLineType line, BncPort bnc, Where where) const {
-    bool isBnc = line == ModuleTrigLineType::bnc1 || line == ModuleTrigLineType::bnc2;
-    if (isBnc && bnc == BncPort::yes) return 8;
-    auto number = static_cast<std::int32_t>(line);
-    require(0 <= number && number <= 7, where);
-    return static_cast<std::int16_t>(number);
+std::int16_t ModuleDriver::trigPort(ModuleTrigLineType line, TrigPort port, Where where) const {
+    auto code = trigLineCode(line, port);
+    require(code.has_value(), where);
+    return static_cast<std::int16_t>(code.value_or(0));
 }
 
 std::int32_t ModuleDriver::convStatus(std::int32_t status) const {
     if (status == 0) return 0;
-    std::span statuses = family().statuses;
-    auto row = std::ranges::find(statuses, static_cast<std::uint32_t>(status), &ModuleDescription::StatusRow::driver);
-    return row != statuses.end() ? row->core : convDrvStatus(status, module_->index);
+    if (auto listed = platform::lookUp(family().statuses, status)) return *listed;
+    return family().otherStatus ? family().otherStatus(status) : convDrvStatus(status, module_->index);
+}
+
+void ModuleDriver::convStatuses(std::int32_t* statuses, int count) const {
+    for (int i = 0; i < count; ++i)
+        statuses[i] = convStatus(statuses[i]);
 }
 
 std::int32_t ModuleDriver::check(std::int32_t status, Where where) const {
@@ -109,10 +116,7 @@ std::int32_t ModuleDriver::check(std::int32_t status, Where where) const {
 }
 
 void ModuleDriver::raise(std::int32_t code, Where where) const {
-    std::string name(memberName(where.location));
-    std::string text = name + " ()";
-    for (const auto& special : module_->functionTexts)
-        if (name.ends_with("::" + std::string(special.function))) text = special.text;
+    std::string text = functionText(*module_, memberName(where.location));
     throw CTestErrorInfo(code, where.description, module_->file, text.c_str(),
                          static_cast<std::int32_t>(where.location.line()));
 }

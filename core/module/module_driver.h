@@ -10,6 +10,8 @@
 #include "core/drivers/resource.h"
 #include "core/errors/driver_status.h"
 #include "core/errors/error_info.h"
+#include "core/module/trigger_lines.h"
+#include "platform/code_table.h"
 
 #include <cstdint>
 #include <source_location>
@@ -42,13 +44,16 @@ BasicFunctions basicFunctions() {
 
 /// What makes one module class different from the others: a constant in its source file.
 struct ModuleDescription {
-    struct StatusRow {
-        std::uint32_t driver;
-        std::int32_t core;
-    };
     struct Family {
         BasicFunctions (*functions)() = nullptr;
-        std::span<const StatusRow> statuses; // all others follow convDrvStatus()
+        std::span<const platform::CodeStatus> statuses;
+        std::int32_t (*otherStatus)(std::int32_t) = nullptr; // for all others; without it convDrvStatus()
+    };
+    /// What an error writes around "Class::function".
+    struct TextForm {
+        const char* before = "";
+        const char* after = " ()";
+        std::span<const std::string_view> functions = {};
     };
     struct FunctionText {
         std::string_view function;
@@ -58,7 +63,10 @@ struct ModuleDescription {
     const char* file; // as errors name it
     ModuleIndex index;
     Family driver;
-    std::span<const FunctionText> functionTexts = {}; // where errors don't say "Class::function ()"
+    // How errors name a function: in the form of the class, in one that lists it, or by a text of its own.
+    TextForm textForm = {};
+    std::span<const TextForm> otherTextForms = {};
+    std::span<const FunctionText> functionTexts = {};
     // Modules of some revision letters may need an older driver.
     std::string_view olderRevisions = {};
     Family olderDriver = {};
@@ -87,11 +95,23 @@ public:
 
     bool present() const { return session_ != 0; }
     std::uint32_t session() const { return session_; }
+    char revision() const { return revision_; }
 
     /// Opens the driver, whose revision must begin with the first `count` characters of `revision`. The session
     /// stays open when a later step fails.
     void init(RsrcType& record, int count, const char* revision, Where where = {});
-    void reset(RsrcType& record, Where where = {});
+    void reset(RsrcType& record, Where where = {}) {
+        resetThen(
+            record, [] {}, where);
+    }
+    /// `work` is done whatever the driver answered, and an error of its own comes first.
+    template <typename Work>
+    void resetThen(RsrcType& record, Work work, Where where = {}) {
+        if (!present()) return;
+        record.status = basics().reset(session_);
+        work();
+        finish(record, record.status, where);
+    }
     /// The module counts as absent afterwards, also when the driver reports a failure.
     void close(RsrcType& record, Where where = {});
     void selfTest(RsrcType& record, Where where = {});
@@ -106,9 +126,13 @@ public:
     /// `call(function)(arguments...)` gives the status; 0 on an absent module.
     template <typename Function>
     [[nodiscard]] auto call(Function function, Where where = {}) const {
-        return [=, this](auto... arguments) {
-            return present() && function ? check(function(session_, arguments...), where) : 0;
-        };
+        return [=, this](auto... arguments) { return check(tryCall(function)(arguments...), where); };
+    }
+
+    /// As call(), but the status is the driver's own and nothing is thrown.
+    template <typename Function>
+    [[nodiscard]] auto tryCall(Function function) const {
+        return [=, this](auto... arguments) { return present() && function ? function(session_, arguments...) : 0; };
     }
 
     /// `query(function)(arguments...)` gives what the driver answers through its last parameter; on an absent
@@ -129,7 +153,7 @@ public:
                                 Answer<Parameters...> absent = {}) const {
         return [=, this](auto... arguments) {
             Answer<Parameters...> answer = absent;
-            return present() && function(session_, arguments..., &answer) >= 0 ? answer : absent;
+            return tryCall(function)(arguments..., &answer) >= 0 ? answer : absent;
         };
     }
 
@@ -149,7 +173,7 @@ public:
     [[nodiscard]] auto fetch(Function function, Command deviceClear = nullptr, Where where = {}) const {
         return [=, this](auto... arguments) {
             if (!present()) raise(tkr7300_ERROR_DATA_CORRUPT, where);
-            std::int32_t status = function(session_, arguments...);
+            std::int32_t status = tryCall(function)(arguments...);
             if (status != 0 && deviceClear) deviceClear(session_);
             return check(status, where);
         };
@@ -177,18 +201,25 @@ public:
         return isOlder() ? older : lacking<Function>(lacks, where);
     }
 
-    /// The number that drivers give a trigger line: 0 to 7 as they are, and 8 for both BNC lines where a module has
-    /// that port.
-    enum class BncPort { no, yes };
-    std::int16_t trigPort(ModuleTrigLineType line, BncPort bnc, Where where = {}) const;
+    /// The driver's code of a trigger line; throws unless the line reaches the port.
+    std::int16_t trigPort(ModuleTrigLineType line, TrigPort port, Where where = {}) const;
 
     /// Throws unless a value is one that the module knows; an absent module takes any.
     void require(bool valid, Where where = {}) const {
         if (present() && !valid) raise(tkr7300_ERROR_INV_PARAMETER, where);
     }
 
+    /// For enumerations that the driver numbers as the core does, from 0 to `last`; throws for any other value.
+    template <typename Enumeration>
+    std::int16_t code(Enumeration value, std::int16_t last, Where where = {}) const {
+        require(Enumeration{0} <= value && value <= Enumeration{last}, where);
+        return static_cast<std::int16_t>(value);
+    }
+
     /// The driver's status as one of the core. A second conversion changes nothing.
     std::int32_t convStatus(std::int32_t status) const;
+    /// The same for the statuses of measurement points, in place.
+    void convStatuses(std::int32_t* statuses, int count) const;
     /// Converts a status and throws it unless the operation can go on.
     std::int32_t check(std::int32_t status, Where where = {}) const;
     [[noreturn]] void raise(std::int32_t code, Where where = {}) const;

@@ -12,7 +12,7 @@ namespace {
 constexpr auto& k7721 = optSaFunctionSlots;
 using Measurement = SpectrumDriver::Measurement;
 
-constexpr ModuleDescription::StatusRow kStatuses[] = {
+constexpr platform::CodeStatus kStatuses[] = {
     {0xBFFC0D03, tkr7300_ERROR_RESET},
     {0xBFFC0D30, tkr7300_ERROR_DATA_CORRUPT},
 };

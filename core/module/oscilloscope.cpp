@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 constexpr auto& kDso = dsoFunctionSlots;
 
-constexpr ModuleDescription::StatusRow kStatuses[] = {
+constexpr platform::CodeStatus kStatuses[] = {
     {0xBFFC0D01, tkr7300_ERROR_FUNCTION_NOT_LOADED},
     {0xBFFC0D02, tkr7300_ERROR_RESET},
     {0xBFFC0D08, VI_ERROR_ALLOC},

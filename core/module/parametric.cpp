@@ -10,7 +10,7 @@ namespace {
 
 constexpr auto& k7164 = paramFunctionSlots;
 
-constexpr ModuleDescription::StatusRow kStatuses[] = {
+constexpr platform::CodeStatus kStatuses[] = {
     {0xBFFC0D03, tkr7300_ERROR_RESET},
     {0xBFFC0D31, tkr7300_ERROR_MEM_ALLOC},
     {0xBFFC0D32, tkr7300_ERROR_DATA_CORRUPT},
@@ -139,7 +139,7 @@ void CParamModule::setParamBasePllRefSour(std::int16_t source) { driver_.call(k7
 void CParamModule::setParamBasePllRefSourData(std::uint16_t data) { setParamBasePllRefSour(data == 0 ? 1 : 0); }
 
 void CParamModule::setParamTrigPort(ModuleTrigLineType line) {
-    driver_.call(k7164.trigSour)(driver_.trigPort(line, ModuleDriver::BncPort::no));
+    driver_.call(k7164.trigSour)(driver_.trigPort(line, TrigPort::backplane));
 }
 
 void CParamModule::setParamSubseg(std::int16_t count, double* starts) { driver_.call(k7164.subseg)(count, starts); }
@@ -178,16 +178,10 @@ void CParamModule::delParamSegAper(CParamSegId* id) { SEGMENT(aper, seqSegAper).
 void CParamModule::setParamSeq(CTestSeqId* sequence, std::int16_t steps, const std::int16_t* points,
                                const std::uint32_t* measPar, const std::uint32_t* bitRate, const std::uint32_t* repPer,
                                const std::uint32_t* aper, const std::uint32_t* trigDel, const std::uint32_t* rang) {
-    if (!driver_.present()) return;
-    sequence->pointCount = sumPoints(steps, points);
-    driver_.call(k7164.seq)(&sequence->driverId, steps, points, measPar, bitRate, repPer, aper, trigDel, rang);
+    Sequence(driver_, sequence).define(k7164.seq, steps, points, measPar, bitRate, repPer, aper, trigDel, rang);
 }
 
-void CParamModule::delParamSeq(CTestSeqId* sequence) {
-    if (!driver_.present() || sequence->driverId == 0) return;
-    driver_.call(k7164.seqDel)(sequence->driverId);
-    sequence->driverId = 0;
-}
+void CParamModule::delParamSeq(CTestSeqId* sequence) { Sequence(driver_, sequence).remove(k7164.seqDel); }
 
 void CParamModule::paramInitImm(CTestSeqId* sequence) {
     if (sequence->pointCount > 0) driver_.call(k7164.initImmSeq)(sequence->driverId);

@@ -33,6 +33,14 @@ SegmentFunctions(Define, Redefine, Delete) -> SegmentFunctions<Define, Redefine,
 #define SEGMENT_FUNCTIONS(table, name)                                                                                 \
     SegmentFunctions { (table).name, (table).name##Redef, (table).name##Del }
 
+/// Where a driver wants a form (see CTestSegId::updateForm) between the handle and the count.
+template <typename Function>
+auto withForm(Function function, std::int16_t form) {
+    return [=](std::uint32_t session, auto segment, std::int16_t count, const auto*... lists) {
+        return function(session, segment, form, count, lists...);
+    };
+}
+
 template <typename Functions, typename T>
 class Segment {
 public:
@@ -47,17 +55,43 @@ public:
     template <typename... Lists>
     void set(int count, const Lists*... lists) {
         if (!driver_.present()) return;
-        if (count < 1) return share(std::index_sequence_for<Lists...>());
+        if (count < 1) return setDefaults(std::index_sequence_for<Lists...>());
         if (count > std::numeric_limits<std::int16_t>::max()) driver_.raise(tkr7300_ERROR_INV_PARAMETER, where_);
         if (isShared(id_.driverId)) id_.driverId = 0; // others use that one
         if (!update(count, lists...)) return;
 
         auto points = static_cast<std::int16_t>(count);
         if (id_.driverId != 0)
-            driver_.check(functions_.redefine(driver_.session(), id_.driverId, points, lists...), where_);
+            redefine(points, lists...);
         else
             id_.driverId = define(points, lists...); // keeps no values: update() stores them once there is a segment
         id_.setValid();
+    }
+
+    /// As set(), and already the values of a definition are kept, so that an equal call after it sends nothing.
+    template <typename... Lists>
+    void setAndKeep(int count, const Lists*... lists) {
+        std::uint32_t before = id_.driverId;
+        set(count, lists...);
+        if (count < 1 || id_.driverId == before) return;
+        update(count, lists...);
+        id_.setValid();
+    }
+
+    /// What set() does without values, for a kind whose default is not the identifier's. A segment of the
+    /// identifier's own goes; while a sequence holds on to it, it stays with the identifier and gets the default.
+    template <typename... Values>
+    void setDefault(const Values&... values) {
+        if (shared_ == 0) shared_ = define(1, &values...);
+        if (id_.driverId != 0 && !isShared(id_.driverId)) {
+            std::int32_t status = functions_.remove(driver_.session(), id_.driverId);
+            if (status == kInUse) {
+                id_.setInvalid();
+                return redefine(1, &values...);
+            }
+            driver_.check(status, where_);
+        }
+        id_.driverId = shared_;
     }
 
     /// The shared segment stays for the others.
@@ -75,16 +109,13 @@ private:
     }
 
     template <std::size_t... list>
-    void share(std::index_sequence<list...>) {
-        if (shared_ == 0) {
-            const T defaults[] = {id_.defData(list)...};
-            shared_ = define(1, &defaults[list]...);
-        }
-        std::uint32_t own = std::exchange(id_.driverId, shared_);
-        if (own == 0 || isShared(own)) return;
-        // A sequence that still runs the old segment keeps it.
-        std::int32_t status = functions_.remove(driver_.session(), own);
-        if (status != kInUse) driver_.check(status, where_);
+    void setDefaults(std::index_sequence<list...>) {
+        setDefault(id_.defData(list)...);
+    }
+
+    template <typename... Lists>
+    void redefine(std::int16_t count, const Lists*... lists) {
+        driver_.check(functions_.redefine(driver_.session(), id_.driverId, count, lists...), where_);
     }
 
     template <typename... Lists>

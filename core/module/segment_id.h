@@ -67,6 +67,12 @@ public:
         return !valid_;
     }
 
+    /// Some segments hold one number beside their values that says how to read them: the unit of the sense stimulus,
+    /// the registers for each point. Another one is a change, too.
+    void updateForm(std::int16_t form) {
+        if (std::exchange(form_, form) != form) valid_ = false;
+    }
+
     /// The driver has taken the values.
     void setValid() { valid_ = true; }
     /// The driver must take them again although they are the same: what they name has changed.
@@ -75,6 +81,7 @@ public:
 private:
     std::vector<CTestSegParamInfo<T>> ranges_;
     std::vector<std::vector<T>> stored_; // one list for each range
+    std::int16_t form_ = 0;
     bool valid_ = false;
 };
 

@@ -15,7 +15,7 @@ using Measurement = SpectrumDriver::Measurement;
 
 constexpr std::int32_t kBadAnswer = platform::status(0xBFFC0D3E);
 
-constexpr ModuleDescription::StatusRow kStatuses[] = {
+constexpr platform::CodeStatus kStatuses[] = {
     {0xBFFC0D01, tkr7300_ERROR_FUNCTION_NOT_LOADED},
     {0xBFFC0D02, tkr7300_ERROR_INTERNAL},
     {0xBFFC0D03, tkr7300_ERROR_RESET},
@@ -113,7 +113,7 @@ bool CSaModule::qrySaSpecGatedSweepSupport() const { return kind_ != Kind::other
 bool CSaModule::qrySaSpecSweepTimeSupport() const { return kind_ == Kind::other; }
 
 void CSaModule::setSaTrigPort(ModuleTrigLineType line) {
-    if (qrySaVxiTriggerSupport()) driver_.call(kSa.trigSour)(driver_.trigPort(line, ModuleDriver::BncPort::yes));
+    if (qrySaVxiTriggerSupport()) driver_.call(kSa.trigSour)(driver_.trigPort(line, TrigPort::withBnc));
 }
 
 void CSaModule::setSaDelayTime(double delay) { driver_.setDelay(kSa.delayTime, delay); }

@@ -6,12 +6,13 @@
 //     ...
 //     EXPECT_THAT(driver.takeCalls(), ElementsAre("thr 0.8 -0.8", "trigSour 8"));
 //
-// A call is logged with its arguments, the session and results left out. Lists have as many values as the 16-bit
-// number before them says.
+// A call is logged with its arguments, the session and results left out. Lists have as many values as the whole
+// number before them says; packed bits are written as "0" and "1", a null list as "null".
 #pragma once
 
 #include "core/drivers/function_tables.h"
 
+#include <concepts>
 #include <cstdint>
 #include <cstring>
 #include <functional>
@@ -62,8 +63,10 @@ private:
                 log << " '" << argument << "'";
             else if constexpr (std::is_same_v<T, char*>)
                 std::strcpy(argument, text_ < texts_.size() ? texts_[text_++].c_str() : "");
-            else if constexpr (std::is_arithmetic_v<T>)
+            else if constexpr (std::is_integral_v<T>)
                 log << ' ' << +argument, length_ = static_cast<int>(argument);
+            else if constexpr (std::is_floating_point_v<T>)
+                log << ' ' << argument;
             else if constexpr (std::is_pointer_v<T> && std::is_const_v<std::remove_pointer_t<T>>)
                 list(argument);
             else if constexpr (std::is_pointer_v<T> && std::is_arithmetic_v<std::remove_pointer_t<T>>)
@@ -73,8 +76,14 @@ private:
         std::ostringstream log;
 
     private:
+        void list(const std::uint8_t* bits) {
+            log << ' ';
+            for (int i = 0; i < length_; ++i)
+                log << (bits[i / 8] >> (7 - i % 8) & 1);
+        }
         template <typename T>
         void list(const T* values) {
+            if (!values) return void(log << " null");
             log << " [";
             for (int i = 0; i < length_; ++i)
                 log << (i ? " " : "") << +values[i];
@@ -106,25 +115,42 @@ private:
     }
 
 #define SLOT(name) table.name = [](auto... arguments) { return call(#name, arguments...); };
-    static void fill(core::vmxt7154_Functions& table) {
-#include "core/slots/vmxt7154.def"
+    // Templates, so that a test compiles only the tables that it fills.
+    static void fill(std::same_as<core::tkr7161_Functions> auto& table) {
+#include "core/slots/tkr7161.def"
     }
-    static void fill(core::tkr7162_Functions& table) {
+    static void fill(std::same_as<core::vmxt7161_Functions> auto& table) {
+#include "core/slots/vmxt7161.def"
+    }
+    static void fill(std::same_as<core::tkr7162_Functions> auto& table) {
 #include "core/slots/tkr7162.def"
     }
-    static void fill(core::tkr7164_Functions& table) {
+    static void fill(std::same_as<core::tkr7163_Functions> auto& table) {
+#include "core/slots/tkr7163.def"
+    }
+    static void fill(std::same_as<core::vmxt7163_Functions> auto& table) {
+#include "core/slots/vmxt7163.def"
+    }
+    static void fill(std::same_as<core::tkr7164_Functions> auto& table) {
 #include "core/slots/tkr7164.def"
     }
-    static void fill(core::tkr7300dso_Functions& table) {
+    static void fill(std::same_as<core::tkr7167_Functions> auto& table) {
+#include "core/slots/tkr7167.def"
+    }
+    static void fill(std::same_as<core::vmxt7167_Functions> auto& table) {
+#include "core/slots/vmxt7167.def"
+    }
+    static void fill(std::same_as<core::vmxt7154_Functions> auto& table) {
+#include "core/slots/vmxt7154.def"
+    }
+    static void fill(std::same_as<core::tkr7300dso_Functions> auto& table) {
 #include "core/slots/tkr7300dso.def"
     }
-    static void fill(core::tkr7300sa_Functions& table) {
+    static void fill(std::same_as<core::tkr7300sa_Functions> auto& table) {
 #include "core/slots/tkr7300sa.def"
     }
-    static void fill(core::vmx7721_Functions& table) {
+    static void fill(std::same_as<core::vmx7721_Functions> auto& table) {
 #include "core/slots/vmx7721.def"
-
-        using namespace core;
     }
 #undef SLOT
 

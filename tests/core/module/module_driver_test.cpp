@@ -17,12 +17,12 @@ using testing::IsEmpty;
 constexpr auto& newer = fMatFunctionSlots;
 constexpr auto& older = paramFunctionSlots;
 
-constexpr ModuleDescription::StatusRow kStatuses[] = {
+constexpr platform::CodeStatus kStatuses[] = {
     {0xBFFC0D31, tkr7300_ERROR_OVERFLOW},
     {0xBFFC0D32, tkr7300_ERROR_HARD},
     {0x3FFC0D37, tkr7300_WARNING_MEAS_OVER},
 };
-constexpr ModuleDescription::StatusRow kOlderStatuses[] = {{0xBFFC0D32, tkr7300_ERROR_RESET}};
+constexpr platform::CodeStatus kOlderStatuses[] = {{0xBFFC0D32, tkr7300_ERROR_RESET}};
 constexpr ModuleDescription::FunctionText kTexts[] = {{"setLine", "CGauge::setLine()"}};
 constexpr ModuleDescription kModule = {
     .file = "..\\module\\cgauge",

@@ -96,13 +96,27 @@ TEST_F(SegmentTest, TheOldSegmentGoesWhenTheSharedOneTakesItsPlace) {
     std::string own = std::to_string(id.aper.driverId);
     fake.takeCalls();
 
-    fake.statuses["seqSegAperDel"] = kInUse; // a sequence keeps it, which is no error here
     set(id, {});
     EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAper 1 [5e-06]", "seqSegAperDel " + own));
+    set(other, {});
+    EXPECT_EQ(id.aper.driverId, other.aper.driverId);
+}
 
-    set(other, {1e-5});
-    EXPECT_THROW(module.delParamSegAper(&other), CTestErrorInfo); // but it is one here
-    EXPECT_NE(other.aper.driverId, 0u);
+TEST_F(SegmentTest, OneThatASequenceUsesStaysWithItsIdentifierAndGetsTheDefault) {
+    set(other, {});
+    set(id, {1e-5});
+    set(id, {1e-5});
+    std::string own = std::to_string(id.aper.driverId);
+    fake.takeCalls();
+
+    fake.statuses["seqSegAperDel"] = kInUse;
+    set(id, {});
+    set(id, {1e-5}); // the values that it had before are a change now
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAperDel " + own, "seqSegAperRedef " + own + " 1 [5e-06]",
+                                              "seqSegAperRedef " + own + " 1 [1e-05]"));
+
+    EXPECT_THROW(module.delParamSegAper(&id), CTestErrorInfo);
+    EXPECT_EQ(std::to_string(id.aper.driverId), own);
 }
 
 TEST_F(SegmentTest, AKindMayShareOneSegmentForEachMode) {
