@@ -72,15 +72,16 @@ public:
         return std::get<T>(query(item, T()).value());
     }
     /// The analysers know a video bandwidth as a step that depends on the spectrum's bandwidth.
-    std::int16_t videoStep(TestConfigType item) const;
-    const Gate& gate(TestModule analyser) const;
+    std::int16_t saVideoStep() const { return saVideoStep_; }
+    std::int16_t optSaVideoStep() const { return optSaVideoStep_; }
+    const Gate& saGate() const { return saGate_; }
+    const Gate& optSaGate() const { return optSaGate_; }
     const std::vector<double>& subsegments() const { return subsegments_; }
 
 private:
     static constexpr std::size_t kSingleItems = 32;
 
-    const ConfigValue& stored(TestConfigType item) const { return values_[static_cast<std::size_t>(item)]; }
-    bool hasType(TestConfigType item, const ConfigValue& like) const;
+    void store(TestConfigType item, const ConfigValue& value);
     ConfigValue accepted(TestConfigType item, const ConfigValue& value) const;
 
     const ISysModule& system_;

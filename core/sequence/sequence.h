@@ -105,7 +105,6 @@ public:
 private:
     friend class CTestEnvironment;
     using SequenceKinds = std::bitset<kModuleSeqTypes>;
-    struct Place;
 
     ISysModule& system() const { return environment().system(); }
     const CTestModuleInfo* infoOf(TestModule module) const { return environment().getTestModuleInfo(module); }
@@ -116,30 +115,37 @@ private:
     void updateSeqNop(const CTestSegment* segment);
     void updateTriggerPorts();
 
-    // sequence_setup.cpp
+    // Set-up.
+    void checkType();
     bool endsWithSpectrum(TestModule analyser) const;
     void updateMainTriggerDelay();
+    void setupFirst();
     void updateSegments();
     void setSequences(SequenceKinds kinds);
     void delSequences(SequenceKinds kinds);
     void execUpdateNop();
 
-    // sequence_run.cpp
+    // The run, in sequence_run.cpp.
     void applyBertSettings();
     GateTiming analyserGate(TestModule analyser) const;
-    void setupAnalysers(const GateTiming& gate, const GateTiming& optionalGate);
+    void setupModules(const GateTiming& gate, const GateTiming& optionalGate);
+    void startAndWait();
     void execSequence();
 
-    // sequence_results.cpp
+    // Results, in results/queries.cpp.
     void fetchResult();
-    void fetchPoints(TestModule module, bool subsegments);
+    void fetchPoints(TestModule module);
+    void fetchSubsegments();
+    bool measuresErrorsOrQuality() const;
+    void requireExecutionEnded() const;
     const ResultBuffer& checkTestResult(TestModule module, int subsegment);
     const ResultBuffer& checkTestResultWave(TestModule module, TestOption option);
     void checkTestResultRawBert() const;
-    Place locate(const CTestSegmentList* segment, const CTestPrimitiveList* primitive, const CTestModuleInfo* info,
-                 TestOption option) const;
-    std::int32_t qryResultList(const Place& place, int subsegment, double* values, std::int32_t* statuses);
-    std::vector<double> readPathGains(const CTestSegment& segment, const CTestModuleInfo* info) const;
+    const CTestModule* findReader(const CTestSegmentList* segment, const CTestPrimitiveList* primitive,
+                                  const CTestModuleInfo* info, TestOption option) const;
+    std::int32_t qryResultList(const CTestSegmentList* segment, const CTestPrimitiveList* primitive,
+                               const CTestModule* reader, int subsegment, double* values, std::int32_t* statuses);
+    double readPathGain(double frequency) const;
 
     int sectors_;
     SequenceConfiguration configuration_;

@@ -92,8 +92,8 @@ public:
     void updateTestParameter(const CTestParameter<double>* parameter);
     void updateTestParameter(const CTestParameter<CBertRegElem>* parameter);
     void updateTestProperty(const CTestModule* module, TestProperty property);
-    /// The frequency of a flux pattern takes the place of the bit rate.
-    void updateDataPattern(const CTestDataPattern* pattern, bool flux);
+    /// `clock`: the pattern has or had a say in the rate at which it is written, as a flux pattern has.
+    void updateDataPattern(const CTestDataPattern* pattern, bool clock);
     void setNosAll(int sectors);
     void settingChange();
     /// The loop count of a segment changed, and with it the steps of the sequences that hold it.
@@ -114,7 +114,7 @@ private:
 
     std::uint32_t enlist(CTestObjectHndl& object);
     void delist(std::uint32_t handle);
-    std::vector<std::uint32_t> handlesOf(ObjectType type) const;
+    std::vector<CTestObjectHndl*> objectsOf(ObjectType type) const;
     template <typename Subject>
     void updateUsersOf(const Subject* subject, UpdateFlags flags);
     void setCurrent(CTestSequence* sequence);

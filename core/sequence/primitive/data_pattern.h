@@ -73,9 +73,10 @@ public:
     void qryPatPrbs(std::int32_t* length, std::int32_t* seed) const;
     const char* qryPatUser(std::int32_t* bits) const;
     void qryPatChirp(std::int16_t* start, std::int16_t* stop) const;
-    /// The clock at which the data generator writes them for a bit rate.
+    // The clock at which the data generator writes these two kinds, and any kind, for a bit rate.
     double qryPatRollOff(double bitRate) const;
     double qryDatGenPatErasDCPosFreq(double bitRate) const;
+    double clockFor(double bitRate) const;
 
     /// As the module holds it.
     void qryPatData(std::int32_t* bits, char* data) const;
@@ -104,11 +105,16 @@ private:
     const Content& contentOf(TestDataPatternType type) const;
     bool isAcErase() const;
     void requireModule(TestModule module, std::int32_t otherwise) const;
+    bool hasOwnClock() const;
+    int clampPeriod(std::int64_t period) const;
+    template <typename Change>
+    void announce(Change change);
     template <typename Setter>
     bool handOn(Setter setter);
     void change(const Content& content, std::int64_t period);
     void replace(const Content& content, std::int64_t period);
     void programOrRecover(const Content& content);
+    void program(const Content& content);
     void programDataGenerator(const Content& content);
     void programReadChannel(const Content& content);
 

@@ -52,6 +52,8 @@ private:
     struct Rules;
     static const Rules& rulesOf(Of owner);
     bool ignoresValues() const;
+    bool delaysInSeconds() const;
+    double noValue() const;
 
     const Rules* rules_;
     double delayFraction_ = 0.0;

@@ -82,6 +82,7 @@ public:
     const CTestModuleList* addTestModule(CTestModule* module);
     bool isCompleted() const { return modules_.isCompleted(); }
     bool qrySectored() const { return sectored_; }
+    int pointsFor(int sectors) const { return sectored_ ? sectors : 1; }
     int qryTestModuleListLen() const { return static_cast<int>(qryTestModuleList().size()); }
     const std::vector<CTestModule*>& qryTestModuleList() const { return modules_.members(); }
 
