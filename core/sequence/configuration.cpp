@@ -99,14 +99,23 @@ ConfigValue SequenceConfiguration::accepted(TestConfigType item, const ConfigVal
     case bertRepetitions:
         if (value != ConfigValue(-1)) requireWithin(value, 1, kMaxRepetitions);
         break;
-    case bertErrorThreshold: requireWithin(value, 0.0, 1.0); break;
+    case bertErrorThreshold:
+        requireWithin(value, 0.0, 1.0);
+        break;
     case saSweeps:
-    case optSaSweeps: requireWithin(value, 1, kMaxSweeps); break;
-    case saBandwidth: return system_.saModule().qryRealRbw(std::get<double>(value));
-    case saSpectrumBandwidth: return system_.saModule().qryRealSpecRbw(std::get<double>(value));
-    case optSaBandwidth: return system_.optSaModule().qryOptSaRealRbw(std::get<double>(value));
-    case optSaSpectrumBandwidth: return system_.optSaModule().qryOptSaRealSpecRbw(std::get<double>(value));
-    default: break;
+    case optSaSweeps:
+        requireWithin(value, 1, kMaxSweeps);
+        break;
+    case saBandwidth:
+        return system_.saModule().qryRealRbw(std::get<double>(value));
+    case saSpectrumBandwidth:
+        return system_.saModule().qryRealSpecRbw(std::get<double>(value));
+    case optSaBandwidth:
+        return system_.optSaModule().qryOptSaRealRbw(std::get<double>(value));
+    case optSaSpectrumBandwidth:
+        return system_.optSaModule().qryOptSaRealSpecRbw(std::get<double>(value));
+    default:
+        break;
     }
     return value;
 }
@@ -122,14 +131,29 @@ void SequenceConfiguration::store(TestConfigType item, const ConfigValue& value)
     case optSaVideoBandwidth:
         optSaVideoStep_ = system_.optSaModule().convOptSaSpecVbwToEnum(get<double>(optSaSpectrumBandwidth), number());
         break;
-    case saGateMode: saGate_.mode = std::get<TestGateMode>(value); break;
-    case saTriggerDelay: saGate_.setDelay(number()); break;
-    case saAperture: saGate_.setAperture(number()); break;
-    case optSaGateMode: optSaGate_.mode = std::get<TestGateMode>(value); break;
-    case optSaTriggerDelay: optSaGate_.setDelay(number()); break;
-    case optSaAperture: optSaGate_.setAperture(number()); break;
-    case senseCurrentPolarity: defaultPolarity_ = false; [[fallthrough]];
-    default: values_[static_cast<std::size_t>(item)] = value;
+    case saGateMode:
+        saGate_.mode = std::get<TestGateMode>(value);
+        break;
+    case saTriggerDelay:
+        saGate_.setDelay(number());
+        break;
+    case saAperture:
+        saGate_.setAperture(number());
+        break;
+    case optSaGateMode:
+        optSaGate_.mode = std::get<TestGateMode>(value);
+        break;
+    case optSaTriggerDelay:
+        optSaGate_.setDelay(number());
+        break;
+    case optSaAperture:
+        optSaGate_.setAperture(number());
+        break;
+    case senseCurrentPolarity:
+        defaultPolarity_ = false;
+        [[fallthrough]];
+    default:
+        values_[static_cast<std::size_t>(item)] = value;
     }
 }
 
@@ -140,16 +164,23 @@ std::optional<ConfigValue> SequenceConfiguration::query(TestConfigType item, con
         return system_.saModule().convSpecVbwFromEnum(get<double>(saSpectrumBandwidth), saVideoStep_);
     case optSaVideoBandwidth:
         return system_.optSaModule().convOptSaSpecVbwFromEnum(get<double>(optSaSpectrumBandwidth), optSaVideoStep_);
-    case saGateMode: return saGate_.mode;
-    case saTriggerDelay: return saGate_.delay();
-    case saAperture: return saGate_.aperture();
-    case optSaGateMode: return optSaGate_.mode;
-    case optSaTriggerDelay: return optSaGate_.delay();
-    case optSaAperture: return optSaGate_.aperture();
+    case saGateMode:
+        return saGate_.mode;
+    case saTriggerDelay:
+        return saGate_.delay();
+    case saAperture:
+        return saGate_.aperture();
+    case optSaGateMode:
+        return optSaGate_.mode;
+    case optSaTriggerDelay:
+        return optSaGate_.delay();
+    case optSaAperture:
+        return optSaGate_.aperture();
     case senseCurrentPolarity:
         if (defaultPolarity_) return system_.qryDefaultSensCurrPolMode();
         [[fallthrough]];
-    default: return values_[static_cast<std::size_t>(item)];
+    default:
+        return values_[static_cast<std::size_t>(item)];
     }
 }
 

@@ -3,8 +3,12 @@
 #pragma once
 
 #include "core/export.h"
+#include "platform/status.h"
 
 namespace core {
+
+/// How a run ends that was aborted; VISA has the same status.
+inline constexpr platform::Status kAborted = platform::status(0xBFFF0030);
 
 class TKR7300CORE_API CTestSeqBase {
 public:

@@ -126,10 +126,14 @@ bool CTestSegment::isUsedIn(TestOperation operation, const CTestModuleInfo* info
 
 std::int32_t CTestSegment::qryBertOperNum(BertOperType operation) const {
     switch (operation) {
-    case BertOperType::write: return bertPoints_.writes;
-    case BertOperType::readErrors: return bertPoints_.errorReads;
-    case BertOperType::readQuality: return bertPoints_.qualityReads;
-    default: return 0;
+    case BertOperType::write:
+        return bertPoints_.writes;
+    case BertOperType::readErrors:
+        return bertPoints_.errorReads;
+    case BertOperType::readQuality:
+        return bertPoints_.qualityReads;
+    default:
+        return 0;
     }
 }
 

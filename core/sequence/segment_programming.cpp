@@ -238,7 +238,8 @@ void CTestSegment::Programmer::setSegDatGen() {
 
     bool patternsFollowRates = false;
     if (stale(kWriteRates)) {
-        send(Kind::dataGeneratorBitRate, listOf(part.size(), [&](auto i) { return part.pattern(i).clockFor(rates[i]); }));
+        send(Kind::dataGeneratorBitRate,
+             listOf(part.size(), [&](auto i) { return part.pattern(i).clockFor(rates[i]); }));
         for (std::size_t i = 0; i < part.size(); ++i)
             patternsFollowRates |= rollsOff(i);
     }
@@ -295,7 +296,8 @@ void CTestSegment::Programmer::setSegBert() {
 
     send(Kind::readChannelOperation, bertOperations(part));
     if (stale(kWritePatterns))
-        send(Kind::readChannelDataSegment, listOf(part.size(), [&](auto i) { return part.pattern(i).qryBertDatPatId(); }));
+        send(Kind::readChannelDataSegment,
+             listOf(part.size(), [&](auto i) { return part.pattern(i).qryBertDatPatId(); }));
     if (stale(kRegisters)) {
         const int registers = segment_.qryTestParameterElemCoun(Parameter::registers);
         std::vector<CBertRegElem> elements;
@@ -330,7 +332,8 @@ std::vector<std::int16_t> CTestSegment::Programmer::bertOperations(const Part& p
 Gates CTestSegment::Programmer::qryGateData(const Part& part) const {
     return gatesOf(part.points, [&](const CTestPrimitive& primitive) {
         const CTestModule& module = *primitive.searchTestModule(part.info);
-        return part.info == infoOf(TestModule::readChannel) ? calcBertGateTime(module) : calcGateTime(primitive, module);
+        return part.info == infoOf(TestModule::readChannel) ? calcBertGateTime(module)
+                                                            : calcGateTime(primitive, module);
     });
 }
 

@@ -83,8 +83,8 @@ bool CTestSequence::isUsedIn(const CTestSegment* segment) const {
 
 int CTestSequence::qryTestListLen(TestOperation operation, const CTestModuleInfo* info,
                                   const CTestSegmentList* stop) const {
-    return segments_.sum(stop,
-                         [&](const CTestSegment& segment) { return segment.qryTestListLen(sectors_, operation, info); });
+    return segments_.sum(
+        stop, [&](const CTestSegment& segment) { return segment.qryTestListLen(sectors_, operation, info); });
 }
 
 std::int32_t CTestSequence::qryBertOperNum(BertOperType operation) const {

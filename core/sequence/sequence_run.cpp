@@ -1,14 +1,11 @@
 // One run of a sequence: bring the modules up to date, start them, wait, and put back what the run changed.
 #include "core/sequence/base/errors.h"
 #include "core/sequence/sequence.h"
-#include "platform/status.h"
 
 namespace core {
 namespace {
 
 using enum TestConfigType;
-
-constexpr platform::Status kAborted = platform::status(0xBFFF0030);
 
 // A spectrum at an analyser's narrowest bandwidth needs the wider gate of its default limits.
 constexpr double kSaNarrowest = 3000.0, kOptSaNarrowest = 10000.0;

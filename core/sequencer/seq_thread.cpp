@@ -8,7 +8,6 @@ namespace {
 constexpr ErrorSource kSource{"..\\cseqthread"};
 constexpr const char* kFunction = "Sequence Thread";
 constexpr std::int32_t kTimeout = static_cast<std::int32_t>(0xBFFF0015);
-constexpr std::int32_t kAborted = static_cast<std::int32_t>(0xBFFF0030);
 
 template <typename Body>
 CTestErrorInfo outcomeOf(Body body) {

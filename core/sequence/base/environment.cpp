@@ -19,13 +19,20 @@ static_assert(std::size(kFlagOfParameter) == kNumberParameterTypes);
 
 UpdateFlags flagOf(TestProperty property) {
     switch (property) {
-    case TestProperty::dataPattern: return changed::kDataPattern;
-    case TestProperty::option: return changed::kOption;
-    case TestProperty::repetitionCount: return changed::kRepetitionCount;
-    case TestProperty::triggerDelay: return changed::kTriggerDelay;
-    case TestProperty::aperture: return changed::kAperture;
-    case TestProperty::gateMode: return changed::kGate;
-    default: return 0;
+    case TestProperty::dataPattern:
+        return changed::kDataPattern;
+    case TestProperty::option:
+        return changed::kOption;
+    case TestProperty::repetitionCount:
+        return changed::kRepetitionCount;
+    case TestProperty::triggerDelay:
+        return changed::kTriggerDelay;
+    case TestProperty::aperture:
+        return changed::kAperture;
+    case TestProperty::gateMode:
+        return changed::kGate;
+    default:
+        return 0;
     }
 }
 

@@ -109,15 +109,20 @@ void CTestDataPattern::programDataGenerator(const Content& content) {
         if (content.eraseType == ModuleErasType::ac) return system.setPatRep(content.repetition, id);
         return system.setPatErase(content.eraseType == ModuleErasType::dcPositive, id);
     case Type::repetitive:
-    case Type::repetitiveFlux: return system.setPatRep(content.repetition, id);
-    case Type::prbs: return system.setPatPrbs(content.length, id);
-    case Type::nlts5th: return system.setPatNlts5th(id);
-    case Type::user: return system.setPatUser(content.length, content.bits.data(), id);
+    case Type::repetitiveFlux:
+        return system.setPatRep(content.repetition, id);
+    case Type::prbs:
+        return system.setPatPrbs(content.length, id);
+    case Type::nlts5th:
+        return system.setPatNlts5th(id);
+    case Type::user:
+        return system.setPatUser(content.length, content.bits.data(), id);
     case Type::rollOff:
         for (std::size_t i = 0; i < ids_.size(); ++i)
             system.setPatRep(kRepetitions[i], &ids_[i]);
         return;
-    default: return;
+    default:
+        return;
     }
 }
 
@@ -125,13 +130,19 @@ void CTestDataPattern::programReadChannel(const Content& content) {
     ISysModule& system = environment().system();
     std::int16_t* id = &ids_[0];
     switch (content.type) {
-    case Type::erase: return system.setBertPatErase(content.eraseType, id);
+    case Type::erase:
+        return system.setBertPatErase(content.eraseType, id);
     case Type::repetitive:
-    case Type::repetitiveFlux: return system.setBertPatRep(content.repetition, id);
-    case Type::prbs: return system.setBertPatPrbs(content.length, content.seed, id);
-    case Type::user: return system.setBertPatBloc(content.length, content.bits.data(), id);
-    case Type::chirp: return system.setBertPatChir(content.chirpStart, content.chirpStop, id);
-    default: return;
+    case Type::repetitiveFlux:
+        return system.setBertPatRep(content.repetition, id);
+    case Type::prbs:
+        return system.setBertPatPrbs(content.length, content.seed, id);
+    case Type::user:
+        return system.setBertPatBloc(content.length, content.bits.data(), id);
+    case Type::chirp:
+        return system.setBertPatChir(content.chirpStart, content.chirpStop, id);
+    default:
+        return;
     }
 }
 

@@ -62,17 +62,24 @@ void Gate::setAperture(double aperture) {
         kTestSource.require(aperture > 0.0);
         aperture_ = aperture;
         break;
-    case TestGateMode::delayAndGap: gap_ = aperture; break;
-    default: kTestSource.require(ignoresValues());
+    case TestGateMode::delayAndGap:
+        gap_ = aperture;
+        break;
+    default:
+        kTestSource.require(ignoresValues());
     }
 }
 
 double Gate::aperture() const {
     switch (mode) {
-    case TestGateMode::fractions: return apertureFraction_;
-    case TestGateMode::delayAndAperture: return aperture_;
-    case TestGateMode::delayAndGap: return gap_;
-    default: return noValue();
+    case TestGateMode::fractions:
+        return apertureFraction_;
+    case TestGateMode::delayAndAperture:
+        return aperture_;
+    case TestGateMode::delayAndGap:
+        return gap_;
+    default:
+        return noValue();
     }
 }
 

@@ -23,8 +23,8 @@ const CTestParameterInfo<T>& limitsOf(CTestEnvironment& environment, TestParamet
         return environment.getRegisterInfo();
 }
 
-constexpr std::int32_t CBertRegParam::* kFields[] = {&CBertRegParam::address, &CBertRegParam::highBit,
-                                                     &CBertRegParam::lowBit, &CBertRegParam::value};
+constexpr std::int32_t CBertRegParam::*kFields[] = {&CBertRegParam::address, &CBertRegParam::highBit,
+                                                    &CBertRegParam::lowBit, &CBertRegParam::value};
 
 // Point `index` of a sweep over `count` points; the last is the end itself, free of rounding.
 double sweepPoint(double start, double end, int index, int count, int /*registers*/) {

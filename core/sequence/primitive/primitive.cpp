@@ -133,7 +133,8 @@ const CTestModuleList* CTestPrimitive::addTestModule(CTestModule* module) {
     if (module) {
         kTestSource.require(module->isSectored(sectored_));
         const TestModule added = module->qryModule()->qryTestModule();
-        kTestSource.require(!modules_.any([&](const CTestModule& held) { return held.qryModule()->isConflict(added); }));
+        kTestSource.require(
+            !modules_.any([&](const CTestModule& held) { return held.qryModule()->isConflict(added); }));
         if (!module->isCompleted()) kTestSource.raise(tkr7300_ERROR_UDS_INTERNAL);
     }
     return modules_.add(environment(), this, module);

@@ -148,10 +148,14 @@ ResultBuffer SequenceResults::fetchWaveBert() const {
 
 ResultBuffer SequenceResults::fetchWave(Waveform wave) const {
     switch (wave) {
-    case Waveform::amplitude: return traceOf(system_, &ISysModule::fetchTaaWaveParam, system_.qryPwWavePoinMaxParam());
-    case Waveform::pulseWidth: return traceOf(system_, &ISysModule::fetchPwWaveParam, system_.qryPwWavePoinMaxParam());
-    case Waveform::spectrum: return traceOf(system_, &ISysModule::fetchWaveSa, system_.qryWavePoinMaxSa());
-    case Waveform::level: return traceOf(system_, &ISysModule::fetchLevelWaveSa, system_.qryLevelWavePoinMaxSa());
+    case Waveform::amplitude:
+        return traceOf(system_, &ISysModule::fetchTaaWaveParam, system_.qryPwWavePoinMaxParam());
+    case Waveform::pulseWidth:
+        return traceOf(system_, &ISysModule::fetchPwWaveParam, system_.qryPwWavePoinMaxParam());
+    case Waveform::spectrum:
+        return traceOf(system_, &ISysModule::fetchWaveSa, system_.qryWavePoinMaxSa());
+    case Waveform::level:
+        return traceOf(system_, &ISysModule::fetchLevelWaveSa, system_.qryLevelWavePoinMaxSa());
     case Waveform::optionalSpectrum:
         return traceOf(system_, &ISysModule::fetchWaveOptSa, system_.qryWavePoinMaxOptSa());
     case Waveform::baseline: {
@@ -167,7 +171,8 @@ ResultBuffer SequenceResults::fetchWave(Waveform wave) const {
         const std::int32_t status = system_.fetchWaveDso(count, volts.data());
         return bufferOf(status, count, volts);
     }
-    case Waveform::sectors: return fetchWaveBert();
+    case Waveform::sectors:
+        return fetchWaveBert();
     }
     return {};
 }

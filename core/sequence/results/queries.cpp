@@ -24,22 +24,29 @@ double atHead(double value, Unit unit, double gain) {
 
 Unit unitOfPoints(const CTestModule& reader) {
     switch (reader.qryModule()->qryTestModule()) {
-    case TestModule::parametric: return reader.option() == TestOption::pulseWidth ? Unit::other : Unit::volts;
+    case TestModule::parametric:
+        return reader.option() == TestOption::pulseWidth ? Unit::other : Unit::volts;
     case TestModule::spectrumAnalyser:
-    case TestModule::optSpectrumAnalyser: return Unit::decibels;
-    default: return Unit::other;
+    case TestModule::optSpectrumAnalyser:
+        return Unit::decibels;
+    default:
+        return Unit::other;
     }
 }
 
 Unit unitOfColumn(Waveform wave, int column) {
     switch (wave) {
     case Waveform::amplitude:
-    case Waveform::oscilloscope: return Unit::volts;
-    case Waveform::baseline: return column == 0 ? Unit::volts : Unit::other;
+    case Waveform::oscilloscope:
+        return Unit::volts;
+    case Waveform::baseline:
+        return column == 0 ? Unit::volts : Unit::other;
     case Waveform::spectrum:
     case Waveform::level:
-    case Waveform::optionalSpectrum: return column == 1 ? Unit::decibels : Unit::other;
-    default: return Unit::other;
+    case Waveform::optionalSpectrum:
+        return column == 1 ? Unit::decibels : Unit::other;
+    default:
+        return Unit::other;
     }
 }
 
@@ -69,7 +76,8 @@ Waveform waveformOf(TestModule module, TestOption option) {
 /// Of the signal at each point that a module has in a segment.
 std::vector<double> frequenciesOf(const CTestSegment& segment, int sectors, const CTestModuleInfo* info) {
     const auto points = segment.qryTestList(sectors, TestOperation::any, info);
-    std::vector<double> frequencies = segment.qryTestList(TestParameterType::bitRate, sectors, TestOperation::any, info);
+    std::vector<double> frequencies =
+        segment.qryTestList(TestParameterType::bitRate, sectors, TestOperation::any, info);
     for (std::size_t i = 0; i < points.size(); ++i)
         frequencies[i] /= points[i]->searchTestModule(info)->pattern()->qryRepPer();
     return frequencies;
