@@ -1,5 +1,6 @@
 #include "core/spinstand/native_drive.h"
 
+#include "core/errors/recovery.h"
 #include "core/system/system_module.h"
 #include "platform/text.h"
 

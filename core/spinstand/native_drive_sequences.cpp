@@ -1,5 +1,6 @@
 #include "core/spinstand/native_drive.h"
 
+#include "core/errors/recovery.h"
 #include "core/system/system_module.h"
 
 #include <cstdio>
@@ -68,7 +69,7 @@ void CTkr7300Drv::chkDrvStat() {
     if (!driveOn_ && !polledDriveState_) return;
     polledDriveState_ = driveOn_; // so one more check follows when the drive is switched off
     int32_t status = 0;
-    quietly([&] { status = system_->qrySsStatus(); });
+    ignoreErrors([&] { status = system_->qrySsStatus(); });
     if (status == 0) return;
 
     setDrvAborStat();
@@ -174,14 +175,14 @@ void CTkr7300Drv::loadAtOnce() {
             system_->setHeadLoad(1, kPresentSpeed);
         },
         [&] {
-            quietly([&] { system_->setOutputState(0); });
+            ignoreErrors([&] { system_->setOutputState(0); });
             system_->setHeadLoad(0, kPresentSpeed);
         });
 }
 
 /// After an unload sequence that failed. A head that will not lift is not moved.
 void CTkr7300Drv::rescueHead() {
-    quietly([&] { system_->setOutputState(0); });
+    ignoreErrors([&] { system_->setOutputState(0); });
     system_->setHeadLoad(0, unload_.speed);
     if (!atHome_) moveHeadToHome();
 }

@@ -1,6 +1,7 @@
 #include "core/spinstand/native_module.h"
 
 #include "core/drivers/function_tables.h"
+#include "core/errors/recovery.h"
 #include "platform/clock.h"
 #include "platform/code_table.h"
 
@@ -163,7 +164,7 @@ void CSsModule::ssInit(RsrcType& record, int count, const char* revision) {
         try {
             driver_.finish(record, kPlugIn.init(driver_.session()));
         } catch (const CTestErrorInfo& error) {
-            quietly([&] { driver_.close(record); });
+            ignoreErrors([&] { driver_.close(record); });
             record.status = error.qryCode();
             throw;
         }

@@ -104,6 +104,8 @@ public:
     void setBitRate(double rate);
     void setRepPer(int bits);
     double qryParamRang(double bitRate, int repPer) const override;
+    /// Starts the parametric module's histogram in the range that comes nearest to the level.
+    void initHistSample(std::int32_t samples, double delay, double aperture, double level);
     void qryChanBitRateRange(double* min, double* max) const override;
 
     // Spindle speed, gates and triggers (timing.cpp)
@@ -229,7 +231,6 @@ public:
     void waiDgen();
     void initSsIfFrun(std::int16_t selector, std::int16_t enable, double bnc1Delay, double bnc1Width, double bnc2Delay,
                       double bnc2Width, double writeCurrent, double stimulus, double position);
-    void initHistSample(std::int32_t samples, double delay, double aperture, double level);
     void initDualCounComptr(std::int32_t triggers, ModuleComptrHystLevelType hysteresis, double delay, double aperture,
                             double positive, double negative);
 
@@ -297,6 +298,9 @@ private:
         std::int32_t status = tkr7300_ERROR_DATA_CORRUPT;
         double value = 0;
 
+        /// A measurement that throws leaves its code.
+        template <typename Measure>
+        void take(Measure measure);
         std::int32_t qry(double* result) const {
             *result = value;
             return status;
@@ -349,6 +353,8 @@ private:
     void applyFlipFlop(bool on);
     void setWriteGate(ModuleWriteGateType gate);
     void requireMultiChannel() const;
+    template <typename Measure>
+    void measureReader(Measure measure);
 
     void addCalibrationGain();
     double calcAmpGain() const;
@@ -361,9 +367,10 @@ private:
     void updateBertAperTime();
 
     void loadPiezCalData();
-    void moveHeadLoader(SsType type, std::uint16_t load);
-    void setSaGate(double delay, double aperture);
-    void setOptSaGate(double delay, double aperture);
+    void moveHeadLoader(std::uint16_t load);
+    static std::int32_t spinstandElement(std::int32_t element);
+    static void requireTriggered(InstrType instrument);
+    void changeGate(Gate& gate, Gate wanted, void (ModuleSet::*setDelay)(double), void (ModuleSet::*setAperture)(double));
 
     Amplifier headAmp_, buffer_;
     Channels channels_;

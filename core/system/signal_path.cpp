@@ -1,0 +1,184 @@
+#include "core/system/system_module.h"
+
+namespace core {
+
+namespace {
+
+// What the head interface says has changed.
+constexpr std::int32_t kGainChanged = 0x01, kLevelChanged = 0x04, kFlipFlopChanged = 0x10;
+constexpr std::int32_t kAmplifierChanged = 0x9F;
+
+} // namespace
+
+// The head amplifier
+
+void CSysModule::setUpdateHeadAmpInfoCallback(HeadAmpInfoCallback callback, void* context) {
+    headAmpCallback_ = callback;
+    headAmpContext_ = context;
+}
+
+void CSysModule::funcUpdateHampInfo(std::uint32_t, std::int32_t changes, void* context) {
+    auto* system = static_cast<CSysModule*>(context);
+    system->updateHeadAmpInfo(system->convUpFlag(changes));
+}
+
+void CSysModule::updateHeadAmpInfo(std::int32_t flags) {
+    if (flags & kAmplifierChanged) {
+        const double formerGain = headAmp_.gain;
+        updateHeadAmpGain();
+        qrySsIfHeadAmpSerialNumber(headAmp_.serialNumber);
+        chkSsIfSensCurrPolMode();
+        chkSsIfWritDataPolMode();
+        if ((flags & kGainChanged) && headAmp_.gain != formerGain) updateAmpGain();
+        if (flags & kFlipFlopChanged) applyFlipFlop(headAmp_.flipFlop);
+        if (flags & kLevelChanged) setDatGenOutp(headAmp_.level);
+    }
+    updateHeadAmpChannelInfo();
+    if (headAmpCallback_) headAmpCallback_(flags, headAmpContext_);
+}
+
+void CSysModule::readHeadAmpInfo() {
+    qrySsIfHeadAmpInfo(headAmp_.name, headAmp_.level, headAmp_.polarity, &headAmp_.flipFlop, &headAmp_.gain,
+                       &headAmp_.impedance);
+}
+
+void CSysModule::updateHeadAmpChannelInfo() {
+    Channels channels;
+    if (qrySsIfHeadAmpMultiChannelSupport()) {
+        qrySsIfHeadAmpChannel(&channels.active, &channels.dummy);
+        channels.min = channels.max = channels.active;
+        if (dutType_ == SsDutType::headStack) qrySsIfHeadAmpChannelRange(&channels.min, &channels.max);
+    }
+    channels_ = channels;
+}
+
+void CSysModule::requireMultiChannel() const {
+    if (!qrySsIfHeadAmpMultiChannelSupport()) kSource.raise(tkr7300_ERROR_NSUP_FUNC, "Multi Channel");
+}
+
+void CSysModule::setHeadAmpChannel(std::int16_t channel) {
+    requireMultiChannel();
+    setSsIfHeadAmpChannel(channel, channels_.dummy);
+    channels_.active = channel;
+}
+
+std::int16_t CSysModule::qryHeadAmpChannel() const {
+    requireMultiChannel();
+    return channels_.active;
+}
+
+void CSysModule::qryHeadAmpChannelRange(std::int16_t* min, std::int16_t* max) const {
+    *min = channels_.min;
+    *max = channels_.max;
+    requireMultiChannel();
+}
+
+// Polarities. From revision C on, the data generator turns the write data round itself.
+
+void CSysModule::setSensCurrPolMode(ModuleSensCurrPolModeType mode) {
+    if (mode == path_.sensePolarity) return;
+    setSsIfSensCurrPolMode(mode);
+    path_.sensePolarity = mode;
+}
+
+void CSysModule::setDefaultSensCurrPolMode(ModuleSensCurrPolModeType mode) {
+    if (!qrySensCurrPolModeSupport(mode)) kSource.raise(tkr7300_ERROR_NSUP_SENS_CURR_POL);
+    path_.defaultSensePolarity = mode;
+}
+
+bool CSysModule::qryWritDataPolModeSupport(ModuleWritDataPolModeType mode) const {
+    return hasRevision(InstrType::dataGenerator, 'C') || qrySsIfWritDataPolModeSupport(mode);
+}
+
+void CSysModule::setWritDataPolMode(ModuleWritDataPolModeType mode) {
+    if (mode == path_.writePolarity) return;
+    if (hasRevision(InstrType::dataGenerator, 'C'))
+        setDatGenWritDataPolMode(mode);
+    else
+        setSsIfWritDataPolMode(mode);
+    path_.writePolarity = mode;
+}
+
+ModuleWritDataPolModeType CSysModule::qryWritDataPolMode() const {
+    return hasRevision(InstrType::dataGenerator, 'C') ? qryDatGenWritDataPolMode() : qrySsIfWritDataPolMode();
+}
+
+// The way of the write data
+
+void CSysModule::setOutputState(std::uint16_t on) {
+    setSsIfCurrStat(on);
+    setDatGenOutpStat(on);
+}
+
+void CSysModule::setOutpFlipFlop(std::uint16_t on) {
+    if ((on != 0) != path_.flipFlop) applyFlipFlop(on);
+}
+
+void CSysModule::applyFlipFlop(bool on) {
+    setDatGenOutpFlipFlop(on);
+    setBertOutpFlipFlop(on);
+    path_.flipFlop = on;
+}
+
+/// A newer data generator has a cable of its own to the head; an older one shares the read channel's.
+void CSysModule::setDataSourExt(std::uint16_t external) {
+    if ((external != 0) == path_.externalData) return;
+    setDatGenDataSourExt(external != 0);
+    const bool ownCable = !external && hasRevision(InstrType::dataGenerator, 'C');
+    setSsIfWritDataSour(ownCable ? SsIfWritDataSourType::dataGenerator : SsIfWritDataSourType::readChannel);
+    setWriteGate(ModuleWriteGateType{ownCable || hasRevision(InstrType::readChannel, 'C')});
+    path_.externalData = external != 0;
+}
+
+void CSysModule::setWriteGate(ModuleWriteGateType gate) {
+    setSsIfWritGateSour(gate);
+    setDatGenWritGateDest(gate);
+    setBertWritGateDest(gate);
+}
+
+// Measurements at the head
+
+template <typename Measure>
+void CSysModule::measureReader(Measure measure) {
+    readHeadDcr_ = {};
+    try {
+        double ohms = 0;
+        readHeadDcr_ = {measure(&ohms), ohms};
+    } catch (const CTestErrorInfo& error) {
+        if (error.qryCode() != tkr7300_ERROR_NSUP_SENS_CURR_POL) throw;
+        kSource.raise(tkr7300_ERROR_NSUP_CONF, "sense stimulus mode");
+    }
+}
+
+void CSysModule::measReadHeadDcr(double stimulus) {
+    measureReader([&](double* ohms) { return measSsIfReadHeadDcr(stimulus, ohms); });
+}
+
+void CSysModule::measReadHeadDcrEx(std::int16_t mode, double stimulus) {
+    measureReader([&](double* ohms) { return measSsIfReadHeadDcrEx(mode, stimulus, ohms); });
+}
+
+template <typename Measure>
+void CSysModule::CDcR::take(Measure measure) {
+    *this = {};
+    try {
+        double measured = 0;
+        *this = {measure(&measured), measured};
+    } catch (const CTestErrorInfo& error) {
+        status = error.qryCode();
+        throw;
+    }
+}
+
+void CSysModule::measWriteHeadDcr(double current) {
+    writeHeadDcr_.take([&](double* ohms) {
+        setSensCurrPolMode(path_.defaultSensePolarity);
+        return measSsIfWriteHeadDcr(current, ohms);
+    });
+}
+
+void CSysModule::measHeadAmpReadDcv() {
+    readDcv_.take([&](double* volts) { return measSsIfHeadAmpReadDcv(volts); });
+}
+
+} // namespace core
