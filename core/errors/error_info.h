@@ -71,6 +71,9 @@ struct ErrorSource {
     }
 };
 
+/// For the checks of parameters: not-a-number is within no range.
+constexpr bool within(double value, double low, double high) { return low <= value && value <= high; }
+
 /// What the core reports for an exception that is none of its own.
 constexpr platform::Border kCoreBorder = {.noMemory = tkr7300_ERROR_MEM_ALLOC, .unexpected = tkr7300_ERROR_INTERNAL};
 

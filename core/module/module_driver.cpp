@@ -76,7 +76,7 @@ void ModuleDriver::selfTest(RsrcType& record, Where where) {
 
 void ModuleDriver::finish(RsrcType& record, std::int32_t status, Where where) const {
     record.status = convStatus(status);
-    check(record.status, where);
+    check(status, where);
 }
 
 void ModuleDriver::revisions(char* driver, char* instrument, Where where) const {
@@ -111,8 +111,9 @@ void ModuleDriver::convStatuses(std::int32_t* statuses, int count) const {
 
 std::int32_t ModuleDriver::check(std::int32_t status, Where where) const {
     std::int32_t converted = convStatus(status);
-    if (!isTolerated(converted)) raise(converted, where);
-    return converted;
+    if (isTolerated(converted)) return converted;
+    if (family().describe) raise(converted, {family().describe(session_, status).c_str(), where.location});
+    raise(converted, where);
 }
 
 void ModuleDriver::raise(std::int32_t code, Where where) const {

@@ -16,6 +16,7 @@
 #include <cstdint>
 #include <source_location>
 #include <span>
+#include <string>
 #include <string_view>
 #include <tuple>
 #include <type_traits>
@@ -26,8 +27,11 @@ namespace core {
 /// The functions that every driver has under the same names; any function table converts to them.
 struct BasicFunctions {
     template <typename Table>
-    BasicFunctions(const Table& table)
-        : init(table.init), close(table.close), reset(table.reset), self_test(table.self_test),
+    BasicFunctions(const Table& table) : BasicFunctions(table.init, table) {}
+    /// For a driver that opens in a way of its own.
+    template <typename Open, typename Table>
+    BasicFunctions(Open open, const Table& table)
+        : init(open), close(table.close), reset(table.reset), self_test(table.self_test),
           revision_query(table.revision_query) {}
 
     std::int32_t (*init)(const char* resource, std::uint16_t idQuery, std::uint16_t reset, std::uint32_t* session);
@@ -48,6 +52,7 @@ struct ModuleDescription {
         BasicFunctions (*functions)() = nullptr;
         std::span<const platform::CodeStatus> statuses;
         std::int32_t (*otherStatus)(std::int32_t) = nullptr; // for all others; without it convDrvStatus()
+        std::string (*describe)(std::uint32_t session, std::int32_t status) = nullptr; // for the driver's own errors
     };
     /// What an error writes around "Class::function".
     struct TextForm {
@@ -222,14 +227,13 @@ public:
     void convStatuses(std::int32_t* statuses, int count) const;
     /// Converts a status and throws it unless the operation can go on.
     std::int32_t check(std::int32_t status, Where where = {}) const;
+    /// As check(), and the record keeps the status.
+    void finish(RsrcType& record, std::int32_t status, Where where = {}) const;
     [[noreturn]] void raise(std::int32_t code, Where where = {}) const;
 
 private:
     const ModuleDescription::Family& family() const { return isOlder() ? module_->olderDriver : module_->driver; }
     BasicFunctions basics() const { return family().functions(); }
-
-    /// As check(), and the record keeps the status.
-    void finish(RsrcType& record, std::int32_t status, Where where) const;
 
     template <typename Function>
     Function lacking(Lacks lacks, Where where) const {

@@ -7,7 +7,9 @@
 #include <cstdint>
 #include <memory>
 
-struct IUnknown;
+namespace platform::component {
+class IUnknown;
+}
 
 namespace core {
 

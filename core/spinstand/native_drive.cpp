@@ -1,6 +1,7 @@
 #include "core/spinstand/native_drive.h"
 
 #include "core/errors/recovery.h"
+#include "core/interface/codes.h"
 #include "core/system/system_module.h"
 #include "platform/text.h"
 
@@ -20,7 +21,6 @@ using std::uint16_t;
 constexpr double kMinSkew = -60, kMaxSkew = 30;
 constexpr double kLargestDisk = 0.13;
 constexpr int32_t kMostTracks = 1'000'000;
-constexpr double kNotANumber = 9.91e37;
 
 constexpr int32_t kDefaultRpm = 5400;
 constexpr double kDefaultPivot = 0.1;
@@ -49,8 +49,6 @@ constexpr LoadType kLoadTypes[] = {
     {kRampLoad, "Rampload", "Rampload is not supported in this configuration"},
     {kTiltLoad, "Tilt", "Tiltload is not supported in this configuration"},
 };
-
-constexpr bool within(double value, double low, double high) { return low <= value && value <= high; }
 
 } // namespace
 
@@ -470,6 +468,8 @@ void CTkr7300Drv::trackOffsetUserSettlingTime(double time) {
 
 double CTkr7300Drv::trackOffsetUserSettlingTime_Q() const { return locked()->qryPiezContData(); }
 
-IUnknown* CTkr7300Drv::spinStandObject_Q() const { kSource.raise(tkr7300_ERROR_NSUP_FUNC, "spinStandObject_Q"); }
+platform::component::IUnknown* CTkr7300Drv::spinStandObject_Q() const {
+    kSource.raise(tkr7300_ERROR_NSUP_FUNC, "spinStandObject_Q");
+}
 
 } // namespace core

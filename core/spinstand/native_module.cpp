@@ -30,7 +30,7 @@ constexpr int32_t kAdapterNoCassette = platform::status(0xBFFC0D92);
 constexpr int32_t kPlugInNoCassette = platform::status(0xBFFC0D81);
 constexpr int32_t kPlugInNoPosition = platform::status(0xBFFC0D83);
 
-constexpr ModuleDescription::StatusRow kAdapterStatuses[] = {
+constexpr platform::CodeStatus kAdapterStatuses[] = {
     {0xBFFC0D30, VI_ERROR_IO},
     {0xBFFC0D31, VI_ERROR_RSRC_NFOUND},
     {0xBFFC0D32, tkr7300_ERROR_INTERLOCK},
@@ -63,7 +63,7 @@ constexpr ModuleDescription::StatusRow kAdapterStatuses[] = {
     {0xBFFC0DB6, tkr7300_ERROR_HARD_MISS},
 };
 
-constexpr ModuleDescription::StatusRow kPlugInStatuses[] = {
+constexpr platform::CodeStatus kPlugInStatuses[] = {
     {0xBFFC0D41, VI_ERROR_INV_RSRC_NAME},
     {0xBFFC0D42, VI_ERROR_RSRC_NFOUND},
     {0xBFFC0D43, VI_ERROR_IO},
@@ -94,34 +94,28 @@ std::string describePlugInStatus(uint32_t session, int32_t status) {
     return std::string(text) + ";";
 }
 
-/// Both libraries open in a way of their own.
-template <const auto& table, auto open>
-BasicFunctions basicsWith() {
-    return {open, table};
-}
-int32_t openAdapter(const char* resource, uint16_t idQuery, uint16_t reset, uint32_t* session) {
-    return kAdapter.init(resource, static_cast<int16_t>(idQuery), static_cast<int16_t>(reset), session);
-}
-int32_t openPlugIn(const char* resource, uint16_t, uint16_t, uint32_t* session) {
-    return kPlugIn.open(resource, session);
+BasicFunctions plugInBasics() {
+    auto open = [](const char* name, uint16_t, uint16_t, uint32_t* session) { return kPlugIn.open(name, session); };
+    return {open, kPlugIn};
 }
 
+constexpr std::string_view kWithoutSpace[] = {"isSsSpindleShroudOpen",
+                                              "convSsTrack2RadiusSkew",
+                                              "setSsProp",
+                                              "qrySsProp",
+                                              "qrySsMicroPosContCoef",
+                                              "qrySsStatus",
+                                              "setSsSpindleAccel",
+                                              "qrySsSpindleAccel",
+                                              "qrySsSpindleAccelRange",
+                                              "setSsTtlOutput",
+                                              "qrySsTtlOutput",
+                                              "qrySsTtlInput",
+                                              "sendSsCommand",
+                                              "sendSsQuery",
+                                              "chkSsHeadFaceSenseSupport"};
+constexpr ModuleDescription::TextForm kTextForms[] = {{"", "()", kWithoutSpace}};
 constexpr ModuleDescription::FunctionText kTexts[] = {
-    {"isSsSpindleShroudOpen", "CSsModule::isSsSpindleShroudOpen()"},
-    {"convSsTrack2RadiusSkew", "CSsModule::convSsTrack2RadiusSkew()"},
-    {"setSsProp", "CSsModule::setSsProp()"},
-    {"qrySsProp", "CSsModule::qrySsProp()"},
-    {"qrySsMicroPosContCoef", "CSsModule::qrySsMicroPosContCoef()"},
-    {"qrySsStatus", "CSsModule::qrySsStatus()"},
-    {"setSsSpindleAccel", "CSsModule::setSsSpindleAccel()"},
-    {"qrySsSpindleAccel", "CSsModule::qrySsSpindleAccel()"},
-    {"qrySsSpindleAccelRange", "CSsModule::qrySsSpindleAccelRange()"},
-    {"setSsTtlOutput", "CSsModule::setSsTtlOutput()"},
-    {"qrySsTtlOutput", "CSsModule::qrySsTtlOutput()"},
-    {"qrySsTtlInput", "CSsModule::qrySsTtlInput()"},
-    {"sendSsCommand", "CSsModule::sendSsCommand()"},
-    {"sendSsQuery", "CSsModule::sendSsQuery()"},
-    {"chkSsHeadFaceSenseSupport", "CSsModule::chkSsHeadFaceSenseSupport()"},
     {"isSsIndexPolPos", "CSsModule::qrySsIndexPolarity ()"},
     {"type", "CSsModule::qrySsType ()"},
 };
@@ -129,10 +123,11 @@ constexpr ModuleDescription::FunctionText kTexts[] = {
 constexpr ModuleDescription kModule = {
     .file = "..\\module\\cssmod",
     .index = ModuleIndex::spinstand,
-    .driver = {basicsWith<ssFunctionSlots, openAdapter>, kAdapterStatuses},
+    .driver = {basicFunctions<ssFunctionSlots>, kAdapterStatuses},
+    .otherTextForms = kTextForms,
     .functionTexts = kTexts,
     .olderRevisions = "S",
-    .olderDriver = {basicsWith<vspFunctionSlots, openPlugIn>, kPlugInStatuses, otherPlugInStatus, describePlugInStatus},
+    .olderDriver = {plugInBasics, kPlugInStatuses, otherPlugInStatus, describePlugInStatus},
 };
 
 constexpr platform::CodeRow<SsType> kAdapterTypes[] = {

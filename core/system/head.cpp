@@ -104,7 +104,9 @@ void CSysModule::updateHeadPositionInfo(double radius, double, std::uint16_t onD
     if (onDisk) updateInputRange();
 }
 
-void CSysModule::updateFinePositionInfo(std::uint16_t onDisk) { setSsIfHeadPosContCoef(qrySsMicroPosContCoef(!onDisk)); }
+void CSysModule::updateFinePositionInfo(std::uint16_t onDisk) {
+    setSsIfHeadPosContCoef(qrySsMicroPosContCoef(!onDisk));
+}
 
 void CSysModule::updateDatIndexInfo() {
     if (timing_.indexDelayMode) setIndexTriggerDelay(qrySsDatIndexDelay());
@@ -153,7 +155,7 @@ std::int32_t CSysModule::spinstandElement(std::int32_t element) {
 }
 
 void CSysModule::setSettlingTime(std::int32_t element, double seconds) {
-    kSource.require(0 <= seconds && seconds <= kLongestSettling);
+    kSource.require(within(seconds, 0, kLongestSettling));
     setSsSettlingTime(spinstandElement(element), seconds);
 }
 

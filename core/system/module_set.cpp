@@ -24,19 +24,16 @@ struct Module {
 };
 
 #define MODULE(type, name, Name)                                                                                       \
-    {InstrType::type,    &M::name##Init,          &M::name##Reset,       &M::name##Close,                              \
-     &M::name##Selftest, &M::qry##Name##Revision, &M::qry##Name##Session}
+    {                                                                                                                  \
+        InstrType::type, &M::name##Init, &M::name##Reset, &M::name##Close, &M::name##Selftest,                         \
+            &M::qry##Name##Revision, &M::qry##Name##Session                                                            \
+    }
 const Module kModules[] = {
-    MODULE(headInterface, ssIf, SsIf),
-    MODULE(filterMatrix, fMat, FMat),
-    MODULE(dataGenerator, datGen, DatGen),
-    MODULE(parametric, param, Param),
-    MODULE(readChannel, bert, Bert),
-    MODULE(oscilloscope, dso, Dso),
-    MODULE(spectrumAnalyser, sa, Sa),
-    MODULE(spinstand, ss, Ss),
-    MODULE(dualCounter, dualCoun, DualCoun),
-    MODULE(optSpectrumAnalyser, optSa, OptSa),
+    MODULE(headInterface, ssIf, SsIf),       MODULE(filterMatrix, fMat, FMat),
+    MODULE(dataGenerator, datGen, DatGen),   MODULE(parametric, param, Param),
+    MODULE(readChannel, bert, Bert),         MODULE(oscilloscope, dso, Dso),
+    MODULE(spectrumAnalyser, sa, Sa),        MODULE(spinstand, ss, Ss),
+    MODULE(dualCounter, dualCoun, DualCoun), MODULE(optSpectrumAnalyser, optSa, OptSa),
 };
 #undef MODULE
 

@@ -87,7 +87,8 @@ void CSysModule::setSeg(CTestSegmentId* id, int points, const std::int32_t* valu
 
 void CSysModule::setSeg(CTestSegmentId* id, int points, const double* values, ModuleSegTypeList kind) {
     const int count = withoutRepeats(points, 1, values);
-    if (kind == ModuleSegTypeList::senseCurrent) return setSsIfSegSensCurr(&id->sensCurr, count, values, path_.stimulusMode);
+    if (kind == ModuleSegTypeList::senseCurrent)
+        return setSsIfSegSensCurr(&id->sensCurr, count, values, path_.stimulusMode);
     setSegment(this, id, kind, count, values);
 }
 

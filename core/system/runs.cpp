@@ -121,8 +121,8 @@ void CSysModule::wai(CTestSequenceId* id) {
 
 void CSysModule::abor() {
     using M = ModuleSet;
-    void (M::* const aborts[])() = {&M::dualCounAbor, &M::dsoAbor,   &M::optSaAbor,  &M::saAbor,
-                                    &M::bertAbor,     &M::paramAbor, &M::datGenAbor, &M::ssIfAbor};
+    void (M::*const aborts[])() = {&M::dualCounAbor, &M::dsoAbor,   &M::optSaAbor,  &M::saAbor,
+                                   &M::bertAbor,     &M::paramAbor, &M::datGenAbor, &M::ssIfAbor};
     for (auto abort : aborts)
         ignoreErrors([&] { (this->*abort)(); });
 }
@@ -172,8 +172,8 @@ void CSysModule::initDualCounComptr(std::int32_t triggers, ModuleComptrHystLevel
     constexpr double largestRatio = 10; // the two comparators share an amplifier
     double positiveMin = 0, positiveMax = 0, negativeMin = 0, negativeMax = 0;
     qryDualCounThrRange(&positiveMin, &positiveMax, &negativeMin, &negativeMax);
-    kSource.require(positiveMin <= positive && positive <= positiveMax, "Threshold");
-    kSource.require(negativeMin <= negative && negative <= negativeMax, "Threshold");
+    kSource.require(within(positive, positiveMin, positiveMax), "Threshold");
+    kSource.require(within(negative, negativeMin, negativeMax), "Threshold");
     const auto [low, high] = std::minmax({positive, std::abs(negative)});
     kSource.require(low == high || high / low <= largestRatio, "Threshold");
     dualCounInitComptr(triggers, hysteresis, delay, aperture, positive, negative);

@@ -370,7 +370,8 @@ private:
     void moveHeadLoader(std::uint16_t load);
     static std::int32_t spinstandElement(std::int32_t element);
     static void requireTriggered(InstrType instrument);
-    void changeGate(Gate& gate, Gate wanted, void (ModuleSet::*setDelay)(double), void (ModuleSet::*setAperture)(double));
+    void changeGate(Gate& gate, Gate wanted, void (ModuleSet::*setDelay)(double),
+                    void (ModuleSet::*setAperture)(double));
 
     Amplifier headAmp_, buffer_;
     Channels channels_;

@@ -15,8 +15,6 @@ constexpr double kRevolutionOverlap = 1e-5; // of a gate that goes all round
 // The head interface's lines to its own parts, and the one that starts the read channel's measurement.
 constexpr ModuleTrigLineType kHeadPositionLine{10}, kWriteCurrentLine{11}, kSenseStimulusLine{12}, kMeasurementLine{16};
 
-constexpr bool within(double value, double low, double high) { return low <= value && value <= high; }
-
 } // namespace
 
 // Spindle speed
