@@ -1,0 +1,298 @@
+// A spinstand of another maker, as its plug-in library of version 1. It holds the head of the rig over a disk of 95 mm.
+// The library comes in two forms: one moves and loads the head step by step and has nearly all optional functions;
+// the other, built with OWN_SEQUENCES, has a load and an unload sequence and nothing else that it could leave out.
+#include "platform/code_table.h"
+#include "platform/failure.h"
+#include "platform/handle_table.h"
+#include "platform/text.h"
+#include "rig/signal_model.h"
+#include "vsp.h"
+
+#include <array>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <tuple>
+
+namespace {
+
+using platform::Failure;
+using platform::status;
+
+constexpr auto kNoSession = status(0xBFFC0D44), kNotInitialised = status(0xBFFC0D46);
+constexpr auto kBadParameter = status(0xBFFC0D61), kNoMemory = status(0xBFFC0D62), kNoPosition = status(0xBFFC0D83);
+constexpr auto kUnexpected = status(0xBFFC0E00), kHeadLoaded = status(0xBFFC0E01), kNotClamped = status(0xBFFC0E02);
+constexpr auto kSpinning = status(0xBFFC0E03), kOffDisk = status(0xBFFC0E05);
+constexpr platform::StatusText kTexts[] = {
+    {kHeadLoaded, "The head is loaded"},
+    {kNotClamped, "The disk is not clamped"},
+    {kSpinning, "The spindle is running"},
+    {kOffDisk, "The head would leave the disk"},
+};
+constexpr platform::Border kBorder = {.noMemory = kNoMemory, .unexpected = kUnexpected};
+
+constexpr std::size_t kTextSize = 256;
+constexpr double kHubRadius = 0.0125, kDiskRadius = 0.0475;
+constexpr std::int32_t kLowestRpm = 3000, kHighestRpm = 12000;
+#ifdef OWN_SEQUENCES
+constexpr bool kHasClamp = false;
+#else
+constexpr bool kHasClamp = true;
+constexpr std::int32_t kLowestAcceleration = 1000, kHighestAcceleration = 8000;
+#endif
+
+void require(bool condition, platform::Status otherwise) {
+    if (!condition) throw Failure{otherwise};
+}
+
+bool isOnDisk(double radius) { return kHubRadius <= radius && radius <= kDiskRadius; }
+
+struct Spinstand {
+    struct Position {
+        double radius, skew;
+    };
+
+    double innerRadius = 0.03, pitch = 1e-6;
+    std::int32_t tracks = 10000;
+    std::int32_t rpm = kLowestRpm, acceleration = 4000;
+    bool spinning = false, clamped = !kHasClamp, loaded = false;
+    std::optional<Position> position; // none at home
+    std::optional<std::int32_t> track;
+    std::array<double, 2> pivot{};
+    std::array<double, 5> dimensions{};
+    std::string cassette;
+
+    /// Track 0 is the outermost.
+    Position positionOf(std::int32_t number) const {
+        require(0 <= number && number <= tracks, kBadParameter);
+        return {innerRadius + (tracks - number) * pitch, 0};
+    }
+    void move(Position target) {
+        require(!loaded || isOnDisk(target.radius), kOffDisk);
+        position = target;
+        track.reset();
+        rig::signalModel().setHeadRadius(target.radius);
+    }
+    void load() {
+        require(position && isOnDisk(position->radius), kOffDisk);
+        require(clamped, kNotClamped);
+        loaded = true;
+    }
+    void goHome() {
+        require(!loaded, kHeadLoaded);
+        position.reset();
+        track.reset();
+    }
+};
+
+struct Session {
+    std::mutex mutex; // guards the spinstand
+    std::optional<Spinstand> spinstand; // from vsp_init() on
+};
+platform::HandleTable<Session> sessions;
+
+template <typename Work>
+std::int32_t withSession(std::uint32_t handle, Work work) {
+    return kBorder.statusOf([&] {
+        auto session = sessions.find(handle);
+        require(session != nullptr, kNoSession);
+        std::lock_guard lock(session->mutex);
+        work(session->spinstand);
+    });
+}
+
+template <typename Work>
+std::int32_t call(std::uint32_t session, Work work) {
+    return withSession(session, [&](std::optional<Spinstand>& spinstand) {
+        require(spinstand.has_value(), kNotInitialised);
+        work(*spinstand);
+    });
+}
+
+template <typename T>
+std::int32_t answer(std::uint32_t session, T* result, std::type_identity_t<T> value) {
+    return call(session, [&](Spinstand&) { *result = value; });
+}
+
+template <typename T, typename Member>
+std::int32_t answer(std::uint32_t session, T* result, Member Spinstand::* member) {
+    return call(session, [&](Spinstand& s) { *result = s.*member; });
+}
+
+} // namespace
+
+// Session, errors and identification
+
+int32_t vsp_open(const char*, uint32_t* session) {
+    return kBorder.statusOf([&] { *session = sessions.add(std::make_shared<Session>()); });
+}
+int32_t vsp_init(uint32_t session) {
+    return withSession(session, [](std::optional<Spinstand>& spinstand) { spinstand = Spinstand{}; });
+}
+int32_t vsp_reset(uint32_t session) {
+    return call(session, [](Spinstand& s) { s = {}; });
+}
+int32_t vsp_close(uint32_t session) { return sessions.remove(session) ? 0 : kNoSession; }
+
+int32_t vsp_error_query(uint32_t session, int32_t* code, char* text) {
+    platform::copyText(text, kTextSize, "No error");
+    return answer(session, code, 0);
+}
+int32_t vsp_error_message(uint32_t, int32_t code, char* text) {
+    platform::copyText(text, kTextSize, platform::lookUp(kTexts, code).value_or("Unknown error"));
+    return 0;
+}
+int32_t vsp_self_test(uint32_t session, int16_t* result, char* message) {
+    platform::copyText(message, kTextSize, "Passed");
+    return answer(session, result, 0);
+}
+int32_t vsp_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision) {
+    return call(session, [&](Spinstand&) {
+        platform::copyText(driverRevision, kTextSize, "1.0");
+        platform::copyText(firmwareRevision, kTextSize, "2.3");
+    });
+}
+int32_t vsp_idn_Q(uint32_t session, char* model, char* driverRevision, char* firmwareRevision, char* serialNumber) {
+    platform::copyText(model, kTextSize, "Simulated spinstand");
+    platform::copyText(serialNumber, kTextSize, "SIM0001");
+    return vsp_revision_query(session, driverRevision, firmwareRevision);
+}
+int32_t vsp_apiVersion_Q(uint32_t session, int32_t* version) { return answer(session, version, 1); }
+
+// Disk, tracks and spindle
+
+int32_t vsp_indexPolarity_Q(uint32_t session, int16_t* positive) { return answer(session, positive, 1); }
+int32_t vsp_dutType_Q(uint32_t session, int32_t* type) { return answer(session, type, 0); }
+int32_t vsp_diskSize_Q(uint32_t session, double* diameter, double* hubRadius, double* diskRadius) {
+    std::tie(*hubRadius, *diskRadius) = std::pair(kHubRadius, kDiskRadius);
+    return answer(session, diameter, 2 * kDiskRadius);
+}
+int32_t vsp_dataArea(uint32_t session, double innerRadius, int32_t tracks, double pitch) {
+    return call(session, [&](Spinstand& s) {
+        require(isOnDisk(innerRadius) && tracks >= 0 && pitch >= 0, kBadParameter);
+        std::tie(s.innerRadius, s.tracks, s.pitch) = std::tie(innerRadius, tracks, pitch);
+    });
+}
+int32_t vsp_dataArea_Q(uint32_t session, double* innerRadius, int32_t* tracks, double* pitch) {
+    return call(session, [&](Spinstand& s) {
+        std::tie(*innerRadius, *tracks, *pitch) = std::tie(s.innerRadius, s.tracks, s.pitch);
+    });
+}
+int32_t vsp_track(uint32_t session, int32_t track) {
+    return call(session, [&](Spinstand& s) {
+        s.move(s.positionOf(track));
+        s.track = track;
+    });
+}
+int32_t vsp_track_Q(uint32_t session, int32_t* track) {
+    return call(session, [&](Spinstand& s) {
+        require(s.track.has_value(), kNoPosition);
+        *track = *s.track;
+    });
+}
+int32_t vsp_track2RadiusSkew(uint32_t session, int32_t track, double* radius, double* skew) {
+    return call(session, [&](Spinstand& s) {
+        const Spinstand::Position position = s.positionOf(track);
+        std::tie(*radius, *skew) = std::tie(position.radius, position.skew);
+    });
+}
+int32_t vsp_headPosition_Q(uint32_t session, double* radius, double* skew) {
+    return call(session, [&](Spinstand& s) {
+        require(s.position.has_value(), kNoPosition);
+        std::tie(*radius, *skew) = std::tie(s.position->radius, s.position->skew);
+    });
+}
+int32_t vsp_spindleSpeed(uint32_t session, int32_t rpm) {
+    return call(session, [&](Spinstand& s) {
+        require(kLowestRpm <= rpm && rpm <= kHighestRpm, kBadParameter);
+        s.rpm = rpm;
+    });
+}
+int32_t vsp_spindleSpeed_Q(uint32_t session, int32_t* rpm) { return answer(session, rpm, &Spinstand::rpm); }
+int32_t vsp_spindleSpeedRange_Q(uint32_t session, int32_t* minimum, int32_t* maximum) {
+    *minimum = kLowestRpm;
+    return answer(session, maximum, kHighestRpm);
+}
+int32_t vsp_spindleMotor(uint32_t session, int16_t on) {
+    return call(session, [&](Spinstand& s) {
+        require(!on || s.clamped, kNotClamped);
+        s.spinning = on;
+    });
+}
+int32_t vsp_spindleMotor_Q(uint32_t session, int16_t* on) { return answer(session, on, &Spinstand::spinning); }
+
+#ifdef OWN_SEQUENCES
+
+int32_t vsp_headLoadSequence(uint32_t session) {
+    return call(session, [](Spinstand& s) {
+        s.move(s.positionOf(0));
+        s.track = 0;
+        s.load();
+    });
+}
+int32_t vsp_headUnloadSequence(uint32_t session) {
+    return call(session, [](Spinstand& s) {
+        s.loaded = false;
+        s.goHome();
+    });
+}
+
+#else
+
+int32_t vsp_spindleShroud_Q(uint32_t session, int16_t* open) { return answer(session, open, 0); }
+int32_t vsp_headFace_Q(uint32_t session, int16_t* up) { return answer(session, up, 1); }
+int32_t vsp_spindleAcceleration(uint32_t session, int32_t acceleration) {
+    return call(session, [&](Spinstand& s) {
+        require(kLowestAcceleration <= acceleration && acceleration <= kHighestAcceleration, kBadParameter);
+        s.acceleration = acceleration;
+    });
+}
+int32_t vsp_spindleAcceleration_Q(uint32_t session, int32_t* acceleration) {
+    return answer(session, acceleration, &Spinstand::acceleration);
+}
+int32_t vsp_spindleAccelerationRange_Q(uint32_t session, int32_t* minimum, int32_t* maximum) {
+    *minimum = kLowestAcceleration;
+    return answer(session, maximum, kHighestAcceleration);
+}
+int32_t vsp_diskClamp(uint32_t session, int16_t clamped) {
+    return call(session, [&](Spinstand& s) {
+        require(clamped || !s.spinning, kSpinning);
+        s.clamped = clamped;
+    });
+}
+int32_t vsp_diskClamp_Q(uint32_t session, int16_t* clamped) { return answer(session, clamped, &Spinstand::clamped); }
+
+int32_t vsp_headPosition(uint32_t session, double radius, double skew) {
+    return call(session, [&](Spinstand& s) { s.move({radius, skew}); });
+}
+int32_t vsp_homePos(uint32_t session) {
+    return call(session, [](Spinstand& s) { s.goHome(); });
+}
+int32_t vsp_headLoad(uint32_t session, int16_t loaded) {
+    return call(session, [&](Spinstand& s) {
+        if (loaded) s.load();
+        s.loaded = loaded;
+    });
+}
+int32_t vsp_headLoad_Q(uint32_t session, int16_t* loaded) { return answer(session, loaded, &Spinstand::loaded); }
+
+int32_t vsp_driveConfigPivot(uint32_t session, double pivotToCenter, double pivotToGap) {
+    return call(session, [&](Spinstand& s) { s.pivot = {pivotToCenter, pivotToGap}; });
+}
+int32_t vsp_driveConfigPivot_Q(uint32_t session, double* pivotToCenter, double* pivotToGap) {
+    return call(session, [&](Spinstand& s) { std::tie(*pivotToCenter, *pivotToGap) = std::tuple_cat(s.pivot); });
+}
+int32_t vsp_hgaCassette(uint32_t session, const char* name) {
+    return call(session, [&](Spinstand& s) { s.cassette = name; });
+}
+int32_t vsp_hgaCassette_Q(uint32_t session, char* name) {
+    return call(session, [&](Spinstand& s) { platform::copyText(name, kTextSize, s.cassette); });
+}
+int32_t vsp_hgaDimension(uint32_t session, double a, double b, double c, double d, double e) {
+    return call(session, [&](Spinstand& s) { s.dimensions = {a, b, c, d, e}; });
+}
+int32_t vsp_hgaDimension_Q(uint32_t session, double* a, double* b, double* c, double* d, double* e) {
+    return call(session, [&](Spinstand& s) { std::tie(*a, *b, *c, *d, *e) = std::tuple_cat(s.dimensions); });
+}
+
+#endif
