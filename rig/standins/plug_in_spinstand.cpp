@@ -86,7 +86,7 @@ struct Spinstand {
 };
 
 struct Session {
-    std::mutex mutex; // guards the spinstand
+    std::mutex mutex;                   // guards the spinstand
     std::optional<Spinstand> spinstand; // from vsp_init() on
 };
 platform::HandleTable<Session> sessions;
@@ -115,7 +115,7 @@ std::int32_t answer(std::uint32_t session, T* result, std::type_identity_t<T> va
 }
 
 template <typename T, typename Member>
-std::int32_t answer(std::uint32_t session, T* result, Member Spinstand::* member) {
+std::int32_t answer(std::uint32_t session, T* result, Member Spinstand::*member) {
     return call(session, [&](Spinstand& s) { *result = s.*member; });
 }
 

@@ -10,7 +10,7 @@
 namespace core {
 namespace {
 
-bool within(double value, double min, double max) { return min <= value && value <= max; }
+using core::within;
 bool within(const CBertRegElem& value, const CBertRegElem& min, const CBertRegElem& max) {
     return !(value < min || value > max);
 }
