@@ -1,0 +1,181 @@
+#include "tkr7300/track.h"
+
+#include "capi/call.h"
+#include "capi/meas/settings/rules.h"
+
+using namespace capi;
+
+int32_t tkr7300_microTrackConfig(uint32_t session, double start, double step, double ratio) {
+    return store(session, &Settings::microTrack, rule::microTrack, {start, step, ratio});
+}
+int32_t tkr7300_microTrackConfig_Q(uint32_t session, double* start, double* step, double* ratio) {
+    return recall(session, &Settings::microTrack, start, step, ratio);
+}
+
+int32_t tkr7300_trackProfilePositionControlMarkGateConfig(uint32_t session, double writeDelay, double writeAperture,
+                                                          double readDelay, double readAperture) {
+    return store({session, kPositionControl}, &Settings::profileMarkGates, rule::profileMarkGates,
+                 {writeDelay, writeAperture, readDelay, readAperture});
+}
+int32_t tkr7300_trackProfilePositionControlMarkGateConfig_Q(uint32_t session, double* writeDelay, double* writeAperture,
+                                                            double* readDelay, double* readAperture) {
+    return recall({session, kPositionControl}, &Settings::profileMarkGates, writeDelay, writeAperture, readDelay,
+                  readAperture);
+}
+
+int32_t tkr7300_tripleTrackWindowConfig(uint32_t session, int16_t mode, double size, double high, double low) {
+    return store(session, in(&Settings::tripleTrack, &TripleTrack::window), rule::window, {mode, size, high, low});
+}
+int32_t tkr7300_tripleTrackWindowConfig_Q(uint32_t session, int16_t* mode, double* size, double* high, double* low) {
+    return recall(session, in(&Settings::tripleTrack, &TripleTrack::window), mode, size, high, low);
+}
+int32_t tkr7300_tripleTrackPositionConfig(uint32_t session, double squeezePosition, double otrcWritePosition) {
+    return store(session, in(&Settings::tripleTrack, &TripleTrack::position), rule::tripleTrackPosition,
+                 {squeezePosition, otrcWritePosition});
+}
+int32_t tkr7300_tripleTrackPositionConfig_Q(uint32_t session, double* squeezePosition, double* otrcWritePosition) {
+    return recall(session, in(&Settings::tripleTrack, &TripleTrack::position), squeezePosition, otrcWritePosition);
+}
+int32_t tkr7300_tripleTrackAdjacentTrackConfig(uint32_t session, int16_t pattern) {
+    return store({session, plainPattern(pattern)}, in(&Settings::tripleTrack, &TripleTrack::adjacentPattern),
+                 rule::tripleTrackPattern, pattern);
+}
+int32_t tkr7300_tripleTrackAdjacentTrackConfig_Q(uint32_t session, int16_t* pattern) {
+    return recall(session, in(&Settings::tripleTrack, &TripleTrack::adjacentPattern), pattern);
+}
+
+int32_t tkr7300_snrTripleTrackWindowConfig(uint32_t session, int16_t mode, double size, double high, double low) {
+    return store(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::window), rule::window,
+                 {mode, size, high, low});
+}
+int32_t tkr7300_snrTripleTrackWindowConfig_Q(uint32_t session, int16_t* mode, double* size, double* high, double* low) {
+    return recall(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::window), mode, size, high, low);
+}
+int32_t tkr7300_snrTripleTrackPositionConfig(uint32_t session, double squeezePosition, double otrcWritePosition) {
+    return store(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::position), rule::snrTripleTrackPosition,
+                 {squeezePosition, otrcWritePosition});
+}
+int32_t tkr7300_snrTripleTrackPositionConfig_Q(uint32_t session, double* squeezePosition, double* otrcWritePosition) {
+    return recall(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::position), squeezePosition,
+                  otrcWritePosition);
+}
+int32_t tkr7300_snrTripleTrackAdjacentTrackConfig(uint32_t session, int16_t pattern) {
+    return store(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::adjacentPattern), rule::snrTripleTrackPattern,
+                 pattern);
+}
+int32_t tkr7300_snrTripleTrackAdjacentTrackConfig_Q(uint32_t session, int16_t* pattern) {
+    return recall(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::adjacentPattern), pattern);
+}
+int32_t tkr7300_snrTripleTrackEraseBandConfig(uint32_t session, double range, double pitch) {
+    return store(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::eraseBand), rule::eraseBand, {range, pitch});
+}
+int32_t tkr7300_snrTripleTrackEraseBandConfig_Q(uint32_t session, double* range, double* pitch) {
+    return recall(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::eraseBand), range, pitch);
+}
+int32_t tkr7300_snrTripleTrackSnrThresholdConfig(uint32_t session, double threshold) {
+    return store(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::snrThreshold), rule::snrThreshold, threshold);
+}
+int32_t tkr7300_snrTripleTrackSnrThresholdConfig_Q(uint32_t session, double* threshold) {
+    return recall(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::snrThreshold), threshold);
+}
+int32_t tkr7300_snrTripleTrackNoiseThresholdConfig(uint32_t session, double threshold) {
+    return store(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::noiseThreshold), rule::noiseThreshold,
+                 threshold);
+}
+int32_t tkr7300_snrTripleTrackNoiseThresholdConfig_Q(uint32_t session, double* threshold) {
+    return recall(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::noiseThreshold), threshold);
+}
+int32_t tkr7300_snrTripleTrackNoiseConstantConfig(uint32_t session, int16_t mode, double ngConstant,
+                                                  double niConstant) {
+    return store(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::noiseConstants), rule::noiseConstants,
+                 {mode, ngConstant, niConstant});
+}
+int32_t tkr7300_snrTripleTrackNoiseConstantConfig_Q(uint32_t session, int16_t* mode, double* ngConstant,
+                                                    double* niConstant) {
+    return recall(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::noiseConstants), mode, ngConstant,
+                  niConstant);
+}
+int32_t tkr7300_snrTripleTrackFilterConfig(uint32_t session, int16_t on, int16_t factor) {
+    return store(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::filter), rule::profileFilter, {on, factor});
+}
+int32_t tkr7300_snrTripleTrackFilterConfig_Q(uint32_t session, int16_t* on, int16_t* factor) {
+    return recall(session, in(&Settings::snrTripleTrack, &SnrTripleTrack::filter), on, factor);
+}
+int32_t tkr7300_snrTripleTrackSectorNormalizeConfig(uint32_t session, int16_t on) {
+    return store(session, &Settings::snrTripleTrackSectorNormalize, rule::any, on);
+}
+int32_t tkr7300_snrTripleTrackSectorNormalizeConfig_Q(uint32_t session, int16_t* on) {
+    return recall(session, &Settings::snrTripleTrackSectorNormalize, on);
+}
+
+int32_t tkr7300_snrTripleTrackNsWindowConfig(uint32_t session, int16_t mode, double size, double high, double low) {
+    return store(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::window), rule::window,
+                 {mode, size, high, low});
+}
+int32_t tkr7300_snrTripleTrackNsWindowConfig_Q(uint32_t session, int16_t* mode, double* size, double* high,
+                                               double* low) {
+    return recall(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::window), mode, size, high, low);
+}
+int32_t tkr7300_snrTripleTrackNsPositionConfig(uint32_t session, double squeezePosition, double otrcWritePosition) {
+    return store(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::position), rule::snrTripleTrackNsPosition,
+                 {squeezePosition, otrcWritePosition});
+}
+int32_t tkr7300_snrTripleTrackNsPositionConfig_Q(uint32_t session, double* squeezePosition, double* otrcWritePosition) {
+    return recall(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::position), squeezePosition,
+                  otrcWritePosition);
+}
+int32_t tkr7300_snrTripleTrackNsAdjacentTrackConfig(uint32_t session, int16_t pattern) {
+    return store(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::adjacentPattern),
+                 rule::snrTripleTrackNsPattern, pattern);
+}
+int32_t tkr7300_snrTripleTrackNsAdjacentTrackConfig_Q(uint32_t session, int16_t* pattern) {
+    return recall(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::adjacentPattern), pattern);
+}
+int32_t tkr7300_snrTripleTrackNsEraseBandConfig(uint32_t session, double range, double pitch) {
+    return store(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::eraseBand), rule::eraseBand, {range, pitch});
+}
+int32_t tkr7300_snrTripleTrackNsEraseBandConfig_Q(uint32_t session, double* range, double* pitch) {
+    return recall(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::eraseBand), range, pitch);
+}
+int32_t tkr7300_snrTripleTrackNsSnrThresholdConfig(uint32_t session, double threshold) {
+    return store(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::snrThreshold), rule::snrThreshold,
+                 threshold);
+}
+int32_t tkr7300_snrTripleTrackNsSnrThresholdConfig_Q(uint32_t session, double* threshold) {
+    return recall(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::snrThreshold), threshold);
+}
+int32_t tkr7300_snrTripleTrackNsNoiseThresholdConfig(uint32_t session, double threshold) {
+    return store(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::noiseThreshold), rule::noiseThreshold,
+                 threshold);
+}
+int32_t tkr7300_snrTripleTrackNsNoiseThresholdConfig_Q(uint32_t session, double* threshold) {
+    return recall(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::noiseThreshold), threshold);
+}
+int32_t tkr7300_snrTripleTrackNsNoiseConstantConfig(uint32_t session, int16_t mode, double ngConstant,
+                                                    double niConstant) {
+    return store(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::noiseConstants), rule::noiseConstants,
+                 {mode, ngConstant, niConstant});
+}
+int32_t tkr7300_snrTripleTrackNsNoiseConstantConfig_Q(uint32_t session, int16_t* mode, double* ngConstant,
+                                                      double* niConstant) {
+    return recall(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::noiseConstants), mode, ngConstant,
+                  niConstant);
+}
+int32_t tkr7300_snrTripleTrackNsFilterConfig(uint32_t session, int16_t on, int16_t factor) {
+    return store(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::filter), rule::profileFilter, {on, factor});
+}
+int32_t tkr7300_snrTripleTrackNsFilterConfig_Q(uint32_t session, int16_t* on, int16_t* factor) {
+    return recall(session, in(&Settings::snrTripleTrackNs, &SnrTripleTrack::filter), on, factor);
+}
+int32_t tkr7300_snrTripleTrackNsOtrcWritePositionBaseConfig(uint32_t session, int16_t base) {
+    return store(session, &Settings::snrTripleTrackNsOtrcBase, rule::otrcBase, base);
+}
+int32_t tkr7300_snrTripleTrackNsOtrcWritePositionBaseConfig_Q(uint32_t session, int16_t* base) {
+    return recall(session, &Settings::snrTripleTrackNsOtrcBase, base);
+}
+int32_t tkr7300_snrTripleTrackNsEraseOffsetConfig(uint32_t session, double offset) {
+    return store(session, &Settings::snrTripleTrackNsEraseOffset, rule::eraseOffset, offset);
+}
+int32_t tkr7300_snrTripleTrackNsEraseOffsetConfig_Q(uint32_t session, double* offset) {
+    return recall(session, &Settings::snrTripleTrackNsEraseOffset, offset);
+}

@@ -1,0 +1,79 @@
+#include "tkr7300/write.h"
+
+#include "capi/call.h"
+#include "capi/meas/settings/rules.h"
+
+using namespace capi;
+
+int32_t tkr7300_writeCurrent(uint32_t session, double current) { return call(session, &Core::writeCurrent, current); }
+int32_t tkr7300_writeCurrent_Q(uint32_t session, double* current) {
+    return call(session, &Core::writeCurrentQ, current);
+}
+int32_t tkr7300_writeCurrentRange_Q(uint32_t session, double* minimum, double* maximum) {
+    return call(session, &Core::writeCurrentRangeQ, minimum, maximum);
+}
+int32_t tkr7300_writeCurrentImmediate(uint32_t session, double current) {
+    return call(session, &Core::writeCurrentImmediate, current);
+}
+
+int32_t tkr7300_eraseType(uint32_t session, int16_t type) { return call(session, &Core::eraseType, type); }
+int32_t tkr7300_eraseType_Q(uint32_t session, int16_t* type) { return call(session, &Core::eraseTypeQ, type); }
+int32_t tkr7300_eraseCurrent(uint32_t session, double current) { return call(session, &Core::eraseCurrent, current); }
+int32_t tkr7300_eraseCurrent_Q(uint32_t session, double* current) {
+    return call(session, &Core::eraseCurrentQ, current);
+}
+int32_t tkr7300_eraseAcFrequency(uint32_t session, double frequency) {
+    return call(session, &Core::eraseAcFrequency, frequency);
+}
+int32_t tkr7300_eraseAcFrequency_Q(uint32_t session, double* frequency) {
+    return call(session, &Core::eraseAcFrequencyQ, frequency);
+}
+
+int32_t tkr7300_outputState(uint32_t session, uint16_t on) { return call(session, &Core::outputState, on); }
+int32_t tkr7300_outputState_Q(uint32_t session, uint16_t* on) { return call(session, &Core::outputStateQ, on); }
+int32_t tkr7300_outpFlipflop(uint32_t session, uint16_t on) { return call(session, &Core::outpFlipFlop, on); }
+int32_t tkr7300_outpFlipflop_Q(uint32_t session, uint16_t* on) { return call(session, &Core::outpFlipFlopQ, on); }
+
+int32_t tkr7300_writeDataSource(uint32_t session, int16_t source) {
+    return call(session, &Core::writeDataSource, source);
+}
+int32_t tkr7300_writeDataSource_Q(uint32_t session, int16_t* source) {
+    return call(session, &Core::writeDataSourceQ, source);
+}
+int32_t tkr7300_dataGenerator_refClockOutput(uint32_t session, int16_t on) {
+    return call(session, &Core::dataGenerator_refClockOutput, on);
+}
+int32_t tkr7300_calSkewValidPeriod(uint32_t session, int32_t period) {
+    return call(session, &Core::calSkewValidPeriod, period);
+}
+int32_t tkr7300_calSkewValidPeriod_Q(uint32_t session, int32_t* period) {
+    return call(session, &Core::calSkewValidPeriod_Q, period);
+}
+
+int32_t tkr7300_abortFreeRunWrite(uint32_t session) { return call({session, kNoLock}, &JobRunner::abort); }
+
+int32_t tkr7300_writeMultiplePositionControlState(uint32_t session, int16_t on) {
+    return store({session, kPositionControl}, &Settings::writeMultiplePositionControlState, rule::any, on);
+}
+int32_t tkr7300_writeMultiplePositionControlState_Q(uint32_t session, int16_t* on) {
+    return recall({session, kPositionControl}, &Settings::writeMultiplePositionControlState, on);
+}
+
+int32_t tkr7300_burstPatternConfig(uint32_t session, double start, double length) {
+    return store(session, &Settings::burstPattern, rule::burstPattern, {start, length});
+}
+int32_t tkr7300_burstPatternConfig_Q(uint32_t session, double* start, double* length) {
+    return recall(session, &Settings::burstPattern, start, length);
+}
+int32_t tkr7300_burstFrequencyConfig(uint32_t session, double frequency) {
+    return store(session, &Settings::burstFrequency, rule::burstFrequency, frequency);
+}
+int32_t tkr7300_burstFrequencyConfig_Q(uint32_t session, double* frequency) {
+    return recall(session, &Settings::burstFrequency, frequency);
+}
+int32_t tkr7300_burstGateConfig(uint32_t session, double gateDelay, double gateAperture) {
+    return store(session, &Settings::burstGate, rule::burstGate, {gateDelay, gateAperture});
+}
+int32_t tkr7300_burstGateConfig_Q(uint32_t session, double* gateDelay, double* gateAperture) {
+    return recall(session, &Settings::burstGate, gateDelay, gateAperture);
+}

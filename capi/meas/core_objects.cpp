@@ -1,0 +1,167 @@
+#include "capi/meas/core_objects.h"
+
+#include "core/errors/recovery.h"
+
+namespace capi {
+
+CoreObject::CoreObject(Core& core, Delete remove) : shared_(std::make_shared<Shared>(core, remove)) {}
+
+// The core refuses to delete what a user's segment still holds; that goes with the core's next reset.
+CoreObject::Shared::~Shared() {
+    if (handle != 0) core::ignoreErrors([this] { (core.*remove)(handle); });
+}
+
+std::uint32_t CoreObject::addPart(Add add, const CoreObject& part) const {
+    shared_->parts.push_back(part.shared_);
+    std::uint32_t id = 0;
+    (core().*add)(handle(), part.handle(), &id);
+    return id;
+}
+
+void CoreObject::endParts(Add add) const {
+    if (shared_->complete) return;
+    std::uint32_t none = 0;
+    (core().*add)(handle(), 0, &none);
+    shared_->complete = true;
+}
+
+Primitive Primitive::move(Core& core, std::int16_t module) {
+    Primitive made(core);
+    core.createPrimitiveMove(module, made.newHandle());
+    return made;
+}
+
+Primitive Primitive::moveToReadOffset(Core& core) {
+    Primitive made(core);
+    core.createPrimitiveMoveReadOffset(instrument::kHeadInterface, made.newHandle());
+    return made;
+}
+
+Primitive Primitive::moveToWriteOffset(Core& core) {
+    Primitive made(core);
+    core.createPrimitiveMoveWriteOffset(instrument::kHeadInterface, made.newHandle());
+    return made;
+}
+
+Primitive Primitive::erase(Core& core, Acts acts) {
+    Primitive made(core);
+    core.createPrimitiveErase(acts == Acts::inEachSector, instrument::kDataGenerator, made.newHandle());
+    return made;
+}
+
+Primitive Primitive::write(Core& core, std::int16_t dataPattern, std::int16_t module, Acts acts) {
+    Primitive made(core);
+    core.createPrimitiveWrite(dataPattern, acts == Acts::inEachSector, module, made.newHandle());
+    return made;
+}
+
+Primitive Primitive::read(Core& core, std::int16_t dataPattern, std::int16_t module, std::int16_t measurement,
+                          Acts acts) {
+    Primitive made(core);
+    core.createPrimitiveRead(dataPattern, acts == Acts::inEachSector, module, measurement, made.newHandle());
+    return made;
+}
+
+Primitive Primitive::writeRead(Core& core, std::int16_t dataPattern, std::int16_t module, std::int16_t measurement,
+                               Acts acts) {
+    constexpr double kAperture = 0.4;
+    Primitive made(core);
+    core.createPrimitiveWriteRead(acts == Acts::inEachSector, dataPattern, instrument::kDataGenerator, kAperture,
+                                  pattern::kSelected, module, measurement, kAperture, made.newHandle());
+    return made;
+}
+
+const Primitive& Primitive::absolute(std::int16_t which, double value) const {
+    core().prmParam(handle(), which, value, true);
+    return *this;
+}
+
+const Primitive& Primitive::relative(std::int16_t which, double difference) const {
+    core().prmParam(handle(), which, difference, false);
+    return *this;
+}
+
+const Primitive& Primitive::followsStimulus() const {
+    return follows(parameter::kSenseCurrent).follows(parameter::kSenseVoltage).follows(parameter::kSensePower);
+}
+
+const Primitive& Primitive::followsRegisters() const {
+    const std::int32_t noAddress = -1;
+    const std::int32_t zero = 0;
+    core().prmRegParam(handle(), 1, &noAddress, &zero, &zero, &zero, false);
+    return *this;
+}
+
+const Primitive& Primitive::gated(const Gate& only) const {
+    core().prmGateConfig(handle(), only.mode, only.delay, only.aperture);
+    return *this;
+}
+
+const Primitive& Primitive::gated(const Gate& write, const Gate& read) const {
+    core().prmWriteReadGateConfig(handle(), write.mode, write.delay, write.aperture, read.mode, read.delay,
+                                  read.aperture);
+    return *this;
+}
+
+Segment::Segment(Core& core, std::int16_t loops, std::initializer_list<Primitive> steps)
+    : CoreObject(core, &Core::deleteSegment) {
+    core.createSegment(loops, newHandle());
+    for (const Primitive& step : steps)
+        add(step);
+}
+
+const Segment& Segment::value(std::int16_t which, double value) const {
+    core().segParam(handle(), which, value);
+    return *this;
+}
+
+const Segment& Segment::sweep(std::int16_t which, double start, double stop) const {
+    core().segSweepParam(handle(), which, start, stop);
+    return *this;
+}
+
+const Segment& Segment::list(std::int16_t which, std::span<const double> values) const {
+    core().segListParam(handle(), which, static_cast<std::int16_t>(values.size()), values.data());
+    return *this;
+}
+
+Sequence::Sequence(Core& core, std::int16_t sectors) : CoreObject(core, &Core::deleteSequence) {
+    core.createSequence(sectors, newHandle());
+}
+
+std::uint32_t Sequence::add(const Segment& segment) const {
+    segment.complete();
+    return addPart(&Core::addSegment, segment);
+}
+
+void Sequence::configure(std::int16_t item, double value) const {
+    core().seqConfig(handle(), item, value, tkr7300_ERROR_INV_PARAMETER);
+}
+
+void Sequence::setup() const {
+    endParts(&Core::addSegment);
+    core().setupSequence(handle());
+}
+
+Readings Sequence::results(const ReadAddress& at) const {
+    std::int16_t loops = 0, points = 0, valuesPerPoint = 0;
+    core().prmResultPoinQ(handle(), at.segment, at.read, &loops, &points, &valuesPerPoint);
+    Readings readings;
+    readings.valuesPerPoint = valuesPerPoint;
+    readings.values.resize(readings.valuesPerPoint * loops * points);
+    readings.status = core().prmResultQ(handle(), at.segment, at.read, readings.values.data());
+    return readings;
+}
+
+Readings Sequence::wave(const ReadAddress& at) const {
+    std::int32_t points = 0;
+    std::int16_t valuesPerPoint = 0;
+    core().wavePoinQ(handle(), at.segment, at.read, &points, &valuesPerPoint);
+    Readings readings;
+    readings.valuesPerPoint = valuesPerPoint;
+    readings.values.resize(readings.valuesPerPoint * points);
+    if (points > 0) readings.status = core().waveQ(handle(), at.segment, at.read, readings.values.data());
+    return readings;
+}
+
+} // namespace capi

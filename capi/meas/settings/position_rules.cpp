@@ -1,0 +1,71 @@
+#include "capi/meas/settings/rules.h"
+
+#include <algorithm>
+
+namespace capi::rule {
+namespace {
+
+/// As long as a revolution is taken to be at most, in seconds.
+constexpr double kLongestRevolution = 0.025;
+/// What the compensation pattern leaves of a revolution at least.
+constexpr double kRestOfRevolution = 0.0015;
+
+double revolutionTime(Core& core) {
+    const std::int32_t rpm = answer(core, &Core::spindleSpeed_Q);
+    return rpm > 0 ? std::min(60.0 / rpm, kLongestRevolution) : kLongestRevolution;
+}
+
+void requireMarkGates(const MarkGates& times) {
+    constexpr Range kDelays{0, 0.005};
+    constexpr Range kApertures{1e-6, 0.005};
+    kDelays.require(times.writeDelay, "writeDelay");
+    kApertures.require(times.writeAperture, "writeAper");
+    kDelays.require(times.readDelay, "readDelay");
+    kApertures.require(times.readAperture, "readAper");
+}
+
+} // namespace
+
+void compensationProfile(Meas& meas, const Profile& profile) {
+    kProfilePoints.require(profile.points, "size");
+    trackDistances(meas.core).require(profile.range, "range");
+}
+
+void compensationPattern(Meas& meas, const CompensationPattern& written) {
+    rangeOf(meas.core, &Core::channelBitRateRangeQ).require(written.frequency, "freq");
+    trackDistances(meas.core).require(written.offset, "offset");
+    Range{0.001, 0.01}.require(written.aperture, "aper");
+    kMeasSource.require(revolutionTime(meas.core) - written.aperture >= kRestOfRevolution, "aper");
+    meas.core.trackOffsetCompPatternGateTime(written.aperture);
+}
+
+void compensationPosition(Meas& meas, double position) { trackOffsets(meas.core).require(position, "compPos"); }
+
+void markPitch(Meas& meas, double pitch) {
+    trackDistances(meas.core).require(pitch, "pitch");
+    meas.primitives().markPitch(pitch);
+}
+
+void markGates(Meas& meas, const MarkGates& times) {
+    requireMarkGates(times);
+    meas.primitives().markGates(times);
+}
+
+void profileMarkGates(Meas& meas, const MarkGates& times) {
+    requireMarkGates(times);
+    meas.primitives().profileMarkGates(times);
+}
+
+void markProfile(Meas&, const Profile& profile) {
+    Range{2, 10}.require(profile.points, "size");
+    kFraction.require(profile.range, "rang");
+}
+
+void alignmentRadius(Meas& meas, double radius) {
+    double inner = 0, pitch = 0;
+    std::int32_t tracks = 0;
+    meas.core.dataArea_Q(&inner, &tracks, &pitch);
+    Range{inner, answer(meas.core, &Core::dataAreaOuterRadius_Q)}.require(radius, "radius");
+}
+
+} // namespace capi::rule

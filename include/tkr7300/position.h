@@ -1,0 +1,62 @@
+/* Keeping the head where it belongs: track offset compensation, position control and the automatic alignment.
+
+   Position control is an option. It is there when the session that was opened last has a K7161B, a K7163C or K7163D
+   and a K7164B. Without it the functions with PositionControl in their names answer tkr7300_ERROR_NO_OPTION for any
+   handle. */
+#pragma once
+
+#include <stdint.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+#pragma GCC visibility push(default)
+
+/* Track offset compensation follows the drift of the head by a pattern that is written at plus and minus offset from
+   a position. Its frequency lies in the range of the bit rate; its aperture is 0.001 to 0.01 s and leaves at least
+   0.0015 s of a revolution. With the pattern's state on, measurements keep that part of the track free. */
+int32_t tkr7300_trackOffsetCompPattern(uint32_t session, double frequency, double offset, double aperture);
+int32_t tkr7300_trackOffsetCompPattern_Q(uint32_t session, double* frequency, double* offset, double* aperture);
+int32_t tkr7300_trackOffsetCompPatternPosition(uint32_t session, double position);
+int32_t tkr7300_trackOffsetCompPatternPosition_Q(uint32_t session, double* position);
+int32_t tkr7300_trackOffsetCompPatternState(uint32_t session, int16_t on);
+int32_t tkr7300_trackOffsetCompPatternState_Q(uint32_t session, int16_t* on);
+
+/* The profile across the pattern (1 to 201 points, at first 51 within 3e-6), the revolutions that a correction reads
+   (1 to 50), and the correction in force. */
+int32_t tkr7300_trackOffsetCompProfile(uint32_t session, int16_t points, double range);
+int32_t tkr7300_trackOffsetCompProfile_Q(uint32_t session, int16_t* points, double* range);
+int32_t tkr7300_trackOffsetCompRevolution(uint32_t session, int16_t revolutions);
+int32_t tkr7300_trackOffsetCompRevolution_Q(uint32_t session, int16_t* revolutions);
+int32_t tkr7300_trackOffsetCompValue(uint32_t session, double offset);
+int32_t tkr7300_trackOffsetCompValue_Q(uint32_t session, double* offset);
+
+/* Position control reads four marks at the start of each revolution. They carry one of the patterns 0 to 10 or 20 to
+   23 and lie a pitch apart (at first 1e-6). Their delays are 0 to 0.005 s, their apertures 1e-6 to 0.005 s. Their
+   profile has 2 to 10 points in a range of 0 to 1. */
+int32_t tkr7300_positionControlState(uint32_t session, uint16_t on);
+int32_t tkr7300_positionControlState_Q(uint32_t session, uint16_t* on);
+int32_t tkr7300_positionControlMarkPattern(uint32_t session, int16_t pattern);
+int32_t tkr7300_positionControlMarkPattern_Q(uint32_t session, int16_t* pattern);
+int32_t tkr7300_positionControlMarkPitch(uint32_t session, double pitch);
+int32_t tkr7300_positionControlMarkPitch_Q(uint32_t session, double* pitch);
+int32_t tkr7300_positionControlMarkGateConfig(uint32_t session, double writeDelay, double writeAperture,
+                                              double readDelay, double readAperture);
+int32_t tkr7300_positionControlMarkGateConfig_Q(uint32_t session, double* writeDelay, double* writeAperture,
+                                                double* readDelay, double* readAperture);
+int32_t tkr7300_positionControlMarkProfile(uint32_t session, int16_t points, double range);
+int32_t tkr7300_positionControlMarkProfile_Q(uint32_t session, int16_t* points, double* range);
+
+/* The automatic alignment works at a radius within the data area, and tunes at 1 to 10 pairs of skews: the first of
+   each 3 to 30 degrees, the second -60 to -3. The query needs room for 10. */
+int32_t tkr7300_autoAlignmentAssumeRadius(uint32_t session, double radius);
+int32_t tkr7300_autoAlignmentAssumeRadius_Q(uint32_t session, double* radius);
+int32_t tkr7300_autoAlignmentFineTuneSkew(uint32_t session, int16_t count, const double* positiveSkews,
+                                          const double* negativeSkews);
+int32_t tkr7300_autoAlignmentFineTuneSkew_Q(uint32_t session, int16_t* count, double* positiveSkews,
+                                            double* negativeSkews);
+
+#pragma GCC visibility pop
+#ifdef __cplusplus
+}
+#endif

@@ -1,0 +1,43 @@
+/* Spectra and the spectral signal-to-noise ratio, each with settings of its own. The OptSa functions use the
+   optional analyser and answer tkr7300_ERROR_NOT_INIT without it. */
+#pragma once
+
+#include <stdint.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+#pragma GCC visibility push(default)
+
+/* The span lies within the analyser's range and is all of it at first. The resolution band width (3 kHz to 5 MHz)
+   and the video band width (10 Hz to 3 MHz) are 10 kHz at first. They are rounded down to steps of 1, 3, 10; the
+   video band width then lies at most five steps below the other and never above it, and equals it where the analyser
+   has none. */
+int32_t tkr7300_spectrumFrequencyRange_Q(uint32_t session, double* minimum, double* maximum);
+int32_t tkr7300_spectrumFrequency(uint32_t session, double start, double stop);
+int32_t tkr7300_spectrumFrequency_Q(uint32_t session, double* start, double* stop);
+int32_t tkr7300_spectrumBandWidth(uint32_t session, double rbw, double vbw);
+int32_t tkr7300_spectrumBandWidth_Q(uint32_t session, double* rbw, double* vbw);
+int32_t tkr7300_spectralSnrFrequency(uint32_t session, double start, double stop);
+int32_t tkr7300_spectralSnrFrequency_Q(uint32_t session, double* start, double* stop);
+int32_t tkr7300_spectralSnrBandWidth(uint32_t session, double rbw, double vbw);
+int32_t tkr7300_spectralSnrBandWidth_Q(uint32_t session, double* rbw, double* vbw);
+int32_t tkr7300_spectrumDisplayState(uint32_t session, int16_t on);
+int32_t tkr7300_spectrumDisplayState_Q(uint32_t session, int16_t* on);
+
+/* The optional analyser spans 0 to 1.8 GHz, with a resolution of 10 kHz to 3 MHz and a video band width from 30 Hz. */
+int32_t tkr7300_spectrumOptSaFrequency(uint32_t session, double start, double stop);
+int32_t tkr7300_spectrumOptSaFrequency_Q(uint32_t session, double* start, double* stop);
+int32_t tkr7300_spectrumOptSaBandWidth(uint32_t session, double rbw, double vbw);
+int32_t tkr7300_spectrumOptSaBandWidth_Q(uint32_t session, double* rbw, double* vbw);
+int32_t tkr7300_spectralSnrOptSaFrequency(uint32_t session, double start, double stop);
+int32_t tkr7300_spectralSnrOptSaFrequency_Q(uint32_t session, double* start, double* stop);
+int32_t tkr7300_spectralSnrOptSaBandWidth(uint32_t session, double rbw, double vbw);
+int32_t tkr7300_spectralSnrOptSaBandWidth_Q(uint32_t session, double* rbw, double* vbw);
+int32_t tkr7300_spectrumOptSaDisplayState(uint32_t session, int16_t on);
+int32_t tkr7300_spectrumOptSaDisplayState_Q(uint32_t session, int16_t* on);
+
+#pragma GCC visibility pop
+#ifdef __cplusplus
+}
+#endif
