@@ -1,0 +1,55 @@
+#include "spinstand/component/drive_settings.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace spinstand::component {
+
+namespace {
+
+constexpr char kFile[] = ".\\Controller";
+constexpr std::int32_t kDefaultRpm = 5400;
+constexpr double kDefaultPitch = 3e-6;
+
+struct DiskDefaults {
+    std::int32_t largestDiameterMm;
+    double parkRadius;
+    double innerRadius;
+    std::int32_t maxTrack;
+};
+constexpr DiskDefaults kDisks[] = {
+    {49, 0.0135, 0.0145, 2500},
+    {66, 0.0175, 0.0185, 4000},
+    {96, 0.02, 0.0215, 8000},
+    {std::numeric_limits<std::int32_t>::max(), 0.0275, 0.029, 11000},
+};
+
+} // namespace
+
+void CDriveSettings::ApplyDefaults() {
+    const auto diameterMm = static_cast<std::int32_t>(vaq_.diskRadii().maximum * 2000);
+    const DiskDefaults& disk = *std::ranges::lower_bound(kDisks, diameterMm, {}, &DiskDefaults::largestDiameterMm);
+    load = unload = {.position = {disk.parkRadius, 0}, .rpm = kAtTargetRpm};
+    targetRpm_ = kDefaultRpm;
+    vaq_.dataArea({disk.innerRadius, disk.maxTrack, kDefaultPitch});
+}
+
+LoadConfig& CDriveSettings::config(SsLoadConfigType type) {
+    if (type != SSLOADCONF_LOAD && type != SSLOADCONF_UNLOAD) throw platform::Failure{E_INVALIDARG};
+    return type == SSLOADCONF_LOAD ? load : unload;
+}
+
+void CDriveSettings::SetTargetRpm(std::int32_t rpm) {
+    if (!vaq_.wholeRange(tkr7840_RPMRange_Q).contains(rpm)) throw CSsErrorInfo(E_INVALIDARG, kFile);
+    if (vaq_.ask(tkr7840_spindleMotor_Q)) vaq_.call(tkr7840_RPM, rpm);
+    targetRpm_ = rpm;
+}
+
+void CDriveSettings::SetRampLoadSpeed(double speed) {
+    Range<double> range;
+    vaq_.call(tkr7840_stageVelocityRange_Q, &range.minimum, &range.maximum);
+    if (!range.contains(speed)) throw CSsErrorInfo(E_INVALIDARG, kFile);
+    rampLoadSpeed_ = speed;
+}
+
+} // namespace spinstand::component
