@@ -384,7 +384,9 @@ class CCoDriver final
             [&] { *face = drive_->elements.faceSensor->senseFace() ? SSHEADFACE_UPFACE : SSHEADFACE_DOWNFACE; }, face);
     }
     HRESULT GetInterlock(bool* active) override { return convert<IInterlock>(tkr7840_spinstandStatus_Q, active); }
-    HRESULT GetTtlOutput(int32_t line, SsTtlLevel* level) override { return ttlLevel(tkr7840_ttlOutput_Q, line, level); }
+    HRESULT GetTtlOutput(int32_t line, SsTtlLevel* level) override {
+        return ttlLevel(tkr7840_ttlOutput_Q, line, level);
+    }
     HRESULT GetTtlInput(int32_t line, SsTtlLevel* level) override { return ttlLevel(tkr7840_ttlInput_Q, line, level); }
     HRESULT SetTtlOutput(int32_t line, SsTtlLevel level) override {
         return serve<IExtIO>([&] {

@@ -36,6 +36,7 @@ public:
     void MoveToRampLoadPosition() { leaveHome(tkr7840_moveHeadToRampLoadPosition); }
     void MoveToMediaLoadPosition() { leaveHome(tkr7840_moveHeadToMediaLoadPosition); }
     void GoHome();
+    void wasHomedByReset() { atHome_ = true; }
     bool IsAtHome() const { return atHome_; }
 
     SsRadiusSkew GetPosition(std::int32_t& track);

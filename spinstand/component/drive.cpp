@@ -17,6 +17,7 @@ void CDrive::Initialize() {
 void CDrive::Reset() {
     if (!IsState(SSDRIVE_INITIALIZED)) return;
     vaq.call(tkr7840_reset);
+    stage.wasHomedByReset();
     state_ = SSDRIVE_SSSTOP;
 }
 

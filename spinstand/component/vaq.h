@@ -74,7 +74,8 @@ public:
 private:
     [[noreturn]] void raise(platform::Status status) const;
 
-    // Guards the session. A member that makes two calls holds it over both; it is never held while the client is called.
+    // Guards the session. A member that makes two calls holds it over both; it is never held while the client is
+    // called.
     std::recursive_mutex mutex_;
     std::uint32_t session_ = 0;
 };
