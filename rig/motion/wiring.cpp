@@ -37,11 +37,17 @@ const std::vector<Setting> kCommon = {
     {{'P', 899}, 2},                                          // firmware C.01.00.01
     {{'M', 50}, 1},  {{'M', 51}, 0},                          // the heads face side 1
     {{'M', 56}, 1},                                           // ramp loader
-    {{'P', 829}, 0}, {{'P', 830}, 0},                         // no piezo strategy
+};
+
+/// Two control bands: six values, each a mantissa and an exponent of ten.
+const std::vector<Setting> kPiezoStrategy = {
+    {{'P', 829}, 2}, {{'P', 830}, 6}, {{'P', 831}, 3}, {{'P', 832}, -4}, {{'P', 833}, 4}, {{'P', 834}, -8},
+    {{'P', 835}, 5}, {{'P', 836}, -3}, {{'P', 837}, 62}, {{'P', 838}, -4}, {{'P', 839}, 66667}, {{'P', 840}, -2},
+    {{'P', 841}, 1}, {{'P', 842}, -7},
 };
 
 const std::vector<Setting> kFamilyA =
-    kCommon +
+    kCommon + kPiezoStrategy +
     std::vector<Setting>{
         {{'I', 5}, 2},      {{'I', 328}, 160},    {{'I', 509}, 96},     {{'I', 517}, 0.34},
         {{'I', 519}, 0.34}, {{'M', 524}, 2048},   {{'P', 104}, 400},    {{'M', 954}, 25}, // hub of a 95 mm disk
@@ -51,7 +57,7 @@ const std::vector<Setting> kFamilyA =
     };
 
 const std::vector<Setting> kFamilyF =
-    kCommon +
+    kCommon + kPiezoStrategy +
     std::vector<Setting>{
         {{'I', 5}, 3},        {{'I', 228}, 160},     {{'I', 309}, 96},     {{'I', 317}, 0.128},
         {{'I', 319}, 0.128},  {{'P', 824}, 4096},    {{'P', 854}, 25},     {{'P', 856}, 1},
@@ -142,9 +148,10 @@ Wiring familyF(std::string_view type, const std::vector<Setting>& settings) {
     };
 }
 
+/// At home the head is beside the disk, on the side of its tracks.
 const std::vector<Setting> kSettingsK = {
     {{'M', 955}, 14},     {{'P', 616}, -500000}, {{'P', 617}, 500000}, {{'P', 716}, -500000}, {{'P', 717}, 500000},
-    {{'M', 115}, 100000}, {{'M', 315}, 0},       {{'M', 126}, 400000}, {{'M', 326}, 0},       {{'M', 127}, 380000},
+    {{'M', 115}, -480000}, {{'M', 315}, 0},       {{'M', 126}, 400000}, {{'M', 326}, 0},       {{'M', 127}, 380000},
     {{'M', 327}, 0},      {{'P', 666}, 0},       {{'P', 766}, 400000}, {{'P', 667}, 0},       {{'P', 767}, 400000},
     {{'P', 668}, 50000},  {{'P', 768}, 100000},  {{'P', 669}, 50000},  {{'P', 769}, 100000},
 };
@@ -152,7 +159,7 @@ const std::vector<Setting> kSettingsK = {
 /// As type k with the two stage motors exchanged; motor 1 reaches further.
 const std::vector<Setting> kSettingsG = {
     {{'M', 955}, 13},     {{'P', 616}, -750000}, {{'P', 617}, 750000}, {{'P', 716}, -500000}, {{'P', 717}, 500000},
-    {{'M', 115}, 0},      {{'M', 315}, 100000},  {{'M', 126}, 0},      {{'M', 326}, 400000},  {{'M', 127}, 0},
+    {{'M', 115}, 0},      {{'M', 315}, -480000},  {{'M', 126}, 0},      {{'M', 326}, 400000},  {{'M', 127}, 0},
     {{'M', 327}, 380000}, {{'P', 666}, 400000},  {{'P', 766}, 0},      {{'P', 667}, 400000},  {{'P', 767}, 0},
     {{'P', 668}, 100000}, {{'P', 768}, 50000},   {{'P', 669}, 100000}, {{'P', 769}, 50000},
 };
