@@ -1,6 +1,8 @@
 #include "core/spinstand/route.h"
 
 #include "core/errors/error_info.h"
+#include "core/spinstand/component/component_drive.h"
+#include "core/spinstand/component/component_module.h"
 #include "core/spinstand/native_drive.h"
 #include "core/spinstand/native_module.h"
 #include "platform/code_table.h"
@@ -45,6 +47,14 @@ public:
     std::unique_ptr<ISsModule> createSsModule(const CSsProgId&) const override { return std::make_unique<CSsModule>(); }
 };
 
+class CSsComDrvFactory final : public CSsDrvFactory {
+public:
+    std::unique_ptr<Ik7300Drv> createDrv() const override { return std::make_unique<CVspv2Drv>(); }
+    std::unique_ptr<ISsModule> createSsModule(const CSsProgId& route) const override {
+        return std::make_unique<CVspv2SsModule>(route.qryComProgId());
+    }
+};
+
 } // namespace
 
 CSsProgId CSsProgId::of(std::span<const RsrcType> records) {
@@ -56,7 +66,8 @@ CSsProgId CSsProgId::of(std::span<const RsrcType> records) {
 
 const CSsDrvFactory& CSsProgId::getFactory() const {
     static const CSsNativeDrvFactory native;
-    if (isProgIdKind()) kSource.raise(tkr7300_ERROR_NSUP_CONF, "Spinstand Driver Type");
+    static const CSsComDrvFactory component;
+    if (isProgIdKind()) return component;
     return native;
 }
 

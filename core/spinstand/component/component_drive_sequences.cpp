@@ -1,0 +1,317 @@
+#include "core/spinstand/component/component_drive.h"
+
+#include "core/interface/codes.h"
+#include "core/spinstand/component/drive_manager.h"
+#include "core/spinstand/route.h"
+#include "core/system/system_module.h"
+#include "interfaces/loading.h"
+#include "interfaces/positioning.h"
+#include "interfaces/sensors.h"
+#include "interfaces/spindle.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace core {
+
+using namespace interfaces;
+
+namespace {
+
+constexpr std::int32_t kStandstill = 0;
+constexpr std::int16_t kMakersLoadType = 0x1000; // this bit marks the load types of a driver's own
+constexpr std::size_t kMostLoadTypes = 128, kTextSize = 256;
+constexpr double kNotGivenFrom = 1e30;
+
+/// The low ten bits say which arguments.
+bool saysIgnored(HRESULT result) { return (result & ~0x3FF) == (kArgumentIgnored & ~0x3FF); }
+
+} // namespace
+
+// Life cycle
+
+void CVspv2Drv::init(CSysModule*, CDriveManager* manager) {
+    driveManager_ = manager;
+    interlockSupported_ = driver().offers<IInterlock>();
+    loadConfigRpmHonoured_ = !driver();
+    if (!driver().offers<ILoadConfig>()) return;
+    // Whether a driver has a use for the speeds shows only when it is given some: here its own.
+    const Landings present = readLandings();
+    const HRESULT unload = writeLanding(SSLOADCONF_UNLOAD, present.unload);
+    const HRESULT load = writeLanding(SSLOADCONF_LOAD, present.load);
+    loadConfigRpmHonoured_ = unload != kArgumentIgnored && load != kArgumentIgnored;
+}
+
+void CVspv2Drv::reset() {
+    positionedByTrack_ = false;
+    afterLoadTrack_ = 0;
+    afterLoadByTrack_ = false;
+    // What stands here stays without a driver.
+    std::int32_t rpm = 5400;
+    Range<double> radii = {0.03, 0.03};
+    driver().call(&ISpinstand::GetSpindleRpm, &rpm);
+    loadTypeId_ = driver().ask(&ISpinstand::GetLoadType);
+    driver().call(&ISpinstand::GetDiskSize, &radii.min, &radii.max);
+    afterLoadPosition_ = rampLoadPosition_ = {(radii.max + radii.min) * 0.5, 0};
+    driveManager_->system().updateSpindleSpeedInfo(rpm);
+}
+
+void CVspv2Drv::close() { driveOff(); }
+
+// Loading and unloading
+
+void CVspv2Drv::driveState(std::uint16_t on) {
+    if (!driver()) return;
+    on ? driveOn() : driveOff();
+    driveManager_->updateHeadPosition();
+}
+
+std::uint16_t CVspv2Drv::driveState_Q() const { return driver() && driveManager_->isSpindleRunning(); }
+
+void CVspv2Drv::headLoad(std::uint16_t load, std::uint16_t immediate) {
+    if (!driver()) return;
+    if (immediate) {
+        driver().call(&IHeadLoader::SetHeadLoader, load);
+        positionedByTrack_ = false;
+    } else {
+        load ? loadSequence() : unloadSequence();
+    }
+    driveManager_->updateHeadPosition();
+}
+
+std::uint16_t CVspv2Drv::headLoad_Q(std::uint16_t raw) const {
+    if (raw) return driver().askIfOffered(&IHeadLoader::GetHeadLoader).value_or(false);
+    return driver() && driveManager_->isHeadOnDisk();
+}
+
+/// When that fails too, its failure is the one that counts: the head is still on the disk.
+template <typename Steps>
+void CVspv2Drv::driveOffOnFailure(Steps steps) {
+    try {
+        steps();
+    } catch (const CTestErrorInfo&) {
+        driveOff();
+        throw;
+    }
+}
+
+void CVspv2Drv::driveOn() {
+    if (driveManager_->isHeadOnDisk()) return;
+    driveOffOnFailure([this] {
+        driver().call(&ISpinstand::SetStateAtHome, SSSPINDLE_RUN);
+        driver().call(&ISpinstand::LoadHead);
+        moveAfterLoad();
+    });
+}
+
+void CVspv2Drv::driveOff() {
+    driver().call(&ISpinstand::SetStateAtHome, SSSPINDLE_STOP);
+    driver().call(&ISpinstand::UnloadHead);
+}
+
+void CVspv2Drv::loadSequence() {
+    if (driveManager_->isHeadOnDisk()) return;
+    if (!driveManager_->isSpindleRunning()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION);
+    driver().call(&ISpinstand::LoadHead);
+    positionedByTrack_ = false;
+    driveOffOnFailure([this] { moveAfterLoad(); });
+}
+
+/// With a driver that knows only tracks, the head may stay where the load has left it.
+void CVspv2Drv::moveAfterLoad() {
+    const bool overRamp = (loadTypeId_ & kRampLoad) != 0;
+    const bool byTrack = afterLoadByTrack_ && !overRamp;
+    if (byTrack)
+        driver().call(&ISpinstand::SeekTrack, afterLoadTrack_);
+    else
+        driver().callIfOffered(&IPosition::SeekPosition, overRamp ? &rampLoadPosition_ : &afterLoadPosition_);
+    positionedByTrack_ = byTrack;
+}
+
+/// The spindle goes on doing what it does.
+void CVspv2Drv::unloadSequence() {
+    if (driveManager_->isAtHomePosition()) return;
+    SsSpindleMode mode = SSSPINDLE_RUN;
+    if (!driver().askIfOffered(&ISpindle::GetMotorState).value_or(true))
+        mode = driver().askIfOffered(&IClamp::GetDiskClamp).value_or(false) ? SSSPINDLE_STANDBY : SSSPINDLE_STOP;
+    driver().call(&ISpinstand::SetStateAtHome, mode);
+    driver().call(&ISpinstand::UnloadHead);
+}
+
+// The motor
+
+void CVspv2Drv::motorState(std::uint16_t on) {
+    spindleMode(on ? MotorState::start : MotorState::stopAndRelease, false);
+}
+void CVspv2Drv::motorStateEx(std::int16_t state) { spindleMode(MotorState{state}, true); }
+std::uint16_t CVspv2Drv::motorState_Q() const { return driveState_Q(); }
+
+void CVspv2Drv::spindleMode(MotorState mode, bool forced) {
+    if (!driver()) return;
+    const bool start = mode == MotorState::start, clamped = mode != MotorState::stopAndRelease;
+    kSource.require(start || !clamped || mode == MotorState::stopClamped, "motorState");
+    if (driveManager_->isAtHomePosition())
+        return driver().call(&ISpinstand::SetStateAtHome, start     ? SSSPINDLE_RUN
+                                                          : clamped ? SSSPINDLE_STANDBY
+                                                                    : SSSPINDLE_STOP);
+    if (driveManager_->isHeadOnDisk()) {
+        if (start) return;
+        if (!forced) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION);
+    }
+    if (!driver().offers<ISpindle>()) kSource.raise(tkr7300_ERROR_NSUP_FUNC);
+    if (!start) driver().call(&ISpindle::SetMotorState, false);
+    driver().callIfOffered(&IClamp::SetDiskClamp, clamped);
+    // Away from home the motor is not started: it starts when the head has come home.
+    if (start) driver().call(&ISpinstand::SetStateAtHome, SSSPINDLE_RUN);
+}
+
+// Load types
+
+void CVspv2Drv::headLoadType(std::int16_t type) {
+    if (!driver()) return;
+    kSource.require(type == kNormalLoad || type == kRampLoad || (type & kMakersLoadType), "loadType");
+    if (!driveManager_->qryLoadType(type))
+        kSource.raise(tkr7300_ERROR_NSUP_CONF, "Specified load type is not supported in this configuration");
+    driver().call(&ISpinstand::SetLoadType, type);
+    loadTypeId_ = type;
+}
+
+std::int16_t CVspv2Drv::headLoadType_Q() const { return driver().ask(&ISpinstand::GetLoadType); }
+
+void CVspv2Drv::headLoadTypeList_Q(std::int16_t* count, std::int16_t* types) const {
+    if (!driver()) return;
+    kSource.require(count, "Null Pointer: numberOfIds");
+    kSource.require(types, "Invalid Pointer: typeIds");
+    const auto& entries = driveManager_->qryLoadTypeList();
+    *count = static_cast<std::int16_t>(std::min(entries.size(), kMostLoadTypes));
+    std::transform(entries.begin(), entries.begin() + *count, types, [](const auto& entry) { return entry.id; });
+}
+
+void CVspv2Drv::headLoadTypeName_Q(std::int16_t type, char* name) const {
+    if (!driver()) return;
+    kSource.require(name, "Null Pointer: typeName");
+    const CDriveManager::LoadTypeEntry* entry = driveManager_->qryLoadType(type);
+    kSource.require(entry, "load type id");
+    platform::copyText(name, kTextSize, entry->name);
+}
+
+// The load configuration. The driver keeps both landings.
+
+CVspv2Drv::Landings CVspv2Drv::readLandings() const {
+    Landings read;
+    driver().call(&ILoadConfig::GetLoadConfig, SSLOADCONF_LOAD, &read.load.position, &read.load.rpm);
+    driver().call(&ILoadConfig::GetLoadConfig, SSLOADCONF_UNLOAD, &read.unload.position, &read.unload.rpm);
+    return read;
+}
+
+HRESULT CVspv2Drv::writeLanding(SsLoadConfigType type, const Landing& landing) const {
+    const HRESULT result = driver().attempt(&ILoadConfig::SetLoadConfig, type, &landing.position, landing.rpm);
+    if (!saysIgnored(result)) driver().check(result);
+    return result;
+}
+
+std::int32_t CVspv2Drv::applyLoadConfig(const Landings& landings) const {
+    const HRESULT first = writeLanding(SSLOADCONF_LOAD, landings.load);
+    const HRESULT second = writeLanding(SSLOADCONF_UNLOAD, landings.unload);
+    return CSsProgId::convHresult(second != S_OK ? second : first);
+}
+
+std::int32_t CVspv2Drv::headLoadConfig(std::int16_t isStatic, double loadRadius, std::int32_t afterTrack) {
+    if (!driver()) return 0;
+    if (!loadConfigRpmHonoured_) kSource.raise(tkr7300_ERROR_NSUP_FUNC);
+    kSource.require(isStatic == 0 || isStatic == 1, "method");
+    kSource.require(radiusLimits().holds(loadRadius) && tracks().holds(afterTrack));
+    afterLoadTrack_ = afterTrack;
+    afterLoadByTrack_ = true;
+    const Landing landing = {{loadRadius, 0}, isStatic ? kStandstill : kAtTargetRpm};
+    return applyLoadConfig({landing, landing});
+}
+
+std::int32_t CVspv2Drv::headLoadConfig(std::int32_t loadSpeed, double loadRadius, double loadSkew, double afterRadius,
+                                       double afterSkew, std::int32_t unloadSpeed, double unloadRadius,
+                                       double unloadSkew) {
+    if (!driver()) return 0;
+    Range<std::int32_t> speeds;
+    spindleSpeedRange_Q(&speeds.min, &speeds.max);
+    const Range<double> radii = radiusLimits();
+    for (std::int32_t speed : {loadSpeed, unloadSpeed})
+        kSource.require(speed == kAtTargetRpm || speed == kStandstill || speeds.holds(speed));
+    for (double radius : {loadRadius, afterRadius, unloadRadius})
+        kSource.require(std::abs(radius) > kNotGivenFrom || radii.holds(radius));
+    for (double skew : {loadSkew, afterSkew, unloadSkew})
+        kSource.require(std::abs(skew) > kNotGivenFrom || kSkews.holds(skew));
+    afterLoadPosition_ = {afterRadius, afterSkew};
+    afterLoadByTrack_ = false;
+    return applyLoadConfig({{{loadRadius, loadSkew}, loadSpeed}, {{unloadRadius, unloadSkew}, unloadSpeed}});
+}
+
+void CVspv2Drv::headLoadConfig_Q(std::int16_t* isStatic, double* loadRadius, std::int32_t* afterTrack) const {
+    if (!driver()) return;
+    const auto [load, unload] = readLandings();
+    const std::int32_t spindleRpm = driver().ask(&ISpinstand::GetSpindleRpm);
+    const auto isAtTarget = [&](std::int32_t rpm) { return rpm == kAtTargetRpm || rpm == spindleRpm; };
+    const bool standing = load.rpm == kStandstill && unload.rpm == kStandstill;
+    *isStatic = isAtTarget(load.rpm) && isAtTarget(unload.rpm) ? 0 : standing ? 1 : -1;
+    const bool oneRadius =
+        load.position.Radius == unload.position.Radius && load.position.Skew == 0 && unload.position.Skew == 0;
+    *loadRadius = oneRadius ? load.position.Radius : kNotANumber;
+    *afterTrack = afterLoadByTrack_ ? afterLoadTrack_ : -1;
+}
+
+void CVspv2Drv::headLoadConfig_Q(std::int32_t* loadSpeed, double* loadRadius, double* loadSkew, double* afterRadius,
+                                 double* afterSkew, std::int32_t* unloadSpeed, double* unloadRadius,
+                                 double* unloadSkew) const {
+    if (!driver()) return;
+    const auto [load, unload] = readLandings();
+    SsRadiusSkew after = afterLoadPosition_;
+    if (afterLoadByTrack_) driver().call(&ISpinstand::Track2RadiusSkew, afterLoadTrack_, &after);
+    *loadSpeed = load.rpm;
+    put(load.position, loadRadius, loadSkew);
+    put(after, afterRadius, afterSkew);
+    *unloadSpeed = unload.rpm;
+    put(unload.position, unloadRadius, unloadSkew);
+}
+
+void CVspv2Drv::headLoadRampConfig(double velocity, double radius, double skew) {
+    if (!driver()) return;
+    rampLoadPosition_ = {radius, skew};
+    driver().call(&IRamploadConfig::SetRampLoadSpeed, velocity);
+}
+
+void CVspv2Drv::headLoadRampConfig_Q(double* velocity, double* radius, double* skew) const {
+    if (!driver()) return;
+    put(rampLoadPosition_, radius, skew);
+    driver().call(&IRamploadConfig::GetRampLoadSpeed, velocity);
+}
+
+// The interlock, and the checks of the test system
+
+void CVspv2Drv::setDrvAborStat() {
+    positionedByTrack_ = false;
+    interlockLatched_ = true;
+}
+
+/// An interlock is reported once, however long it lasts.
+void CVspv2Drv::chkDrvStat() {
+    if (!interlockSupported_) return;
+    const bool active = driver().askIfOffered(&IInterlock::GetInterlock).value_or(false);
+    if (interlockLatched_.exchange(active) || !active) return;
+    positionedByTrack_ = false;
+    kSource.raise(tkr7300_ERROR_INTERLOCK);
+}
+
+void CVspv2Drv::checkDriveOn() const {
+    if (!driveState_Q()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "Drive On");
+}
+
+void CVspv2Drv::checkDriveOff() const {
+    if (driveState_Q()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "Drive Off");
+}
+
+void CVspv2Drv::checkHomePos() const {
+    if (!driver() || !driveManager_->isAtHomePosition())
+        kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "No Home Pos");
+}
+
+} // namespace core
