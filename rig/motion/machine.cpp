@@ -13,7 +13,6 @@ using namespace std::chrono_literals;
 namespace {
 
 // The variables that all types share.
-constexpr Variable kHandshake{'I', 3}; // 2: ACK and BELL
 constexpr Variable kServoClock{'I', 10};
 constexpr Variable kSpindleSwitch{'P', 2}; // 1 on, 0 off, -2 stopped by the interlock
 constexpr Variable kSpindleDirection{'P', 3};

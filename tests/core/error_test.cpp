@@ -126,7 +126,7 @@ TEST_F(ErrorQueue, TakesReportsAgainOnceTwoPlacesAreFree) {
     takeOldest();
     report(0x00001122);
     Entry last, entry;
-    for (int count = 0; (entry = takeOldest()).code != 0; ++count)
+    while ((entry = takeOldest()).code != 0)
         last = entry;
     EXPECT_EQ(last.code, 0x00001122);
 }
