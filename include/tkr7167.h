@@ -140,10 +140,10 @@ int32_t tkr7167_fetchRawChanQual_Q(uint32_t session, int16_t* count, double* qua
 int32_t tkr7167_fetchErrLengHist_Q(uint32_t session, int32_t* histogram);
 int32_t tkr7167_fetchRawDataSize_Q(uint32_t session, int32_t* records);
 int32_t tkr7167_fetchRawData_Q(uint32_t session, int32_t* sectors, int32_t* positions, uint16_t* readWords,
-                               uint16_t* errorBits);
+                               uint16_t* writtenWords);
 int32_t tkr7167_fetchSectRawDataSize_Q(uint32_t session, int32_t sector, int32_t* records);
 int32_t tkr7167_fetchSectRawData_Q(uint32_t session, int32_t sector, int32_t* positions, uint16_t* readWords,
-                                   uint16_t* errorBits);
+                                   uint16_t* writtenWords);
 int32_t tkr7167_fetchSectReadData_Q(uint32_t session, int32_t sector, uint16_t* data);
 int32_t tkr7167_sectUserData_Q(uint32_t session, int16_t segment, int32_t sector, uint16_t* data);
 int32_t tkr7167_readErrRep(uint32_t session, int32_t repetitions);

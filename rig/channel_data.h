@@ -6,7 +6,7 @@
 
 namespace rig {
 
-struct ChannelData {
+struct __attribute__((visibility("default"))) ChannelData {
     enum Kind : std::uint32_t { kErase = 1, kRepeat, kChirp, kPseudoRandom, kHarmonicElimination, kBlock };
 
     std::uint32_t kind;

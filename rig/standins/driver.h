@@ -1,7 +1,7 @@
 // What the stand-ins for other makers' driver libraries have in common: sessions, errors, and settings that are
 // checked, kept and given back. A library is one `Driver<Instrument>`. An Instrument is a table of settings, with what
 // they are after a reset, and what it measures; it has a `resource`, kErrorTexts and kIdentity, and one that
-// measures has `readings`.
+// measures has `readings`, one that writes the disk kWrites.
 #pragma once
 
 #include "platform/clock.h"
@@ -23,6 +23,7 @@
 #include <string_view>
 #include <tuple>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 namespace rig::standins {
@@ -177,6 +178,15 @@ public:
         });
     }
 
+    /// The call-back gets each error before the function that failed returns; null removes it.
+    using ErrorCallback = void (*)(std::uint32_t session, Status error, void* userData);
+    Status setErrorCallback(std::uint32_t number, ErrorCallback callback, void* userData) {
+        return locked(number, [&](Session& session, auto&) {
+            session.onError = {callback, userData};
+            return 0;
+        });
+    }
+
     /// The oldest error that was not asked for yet.
     Status takeError(std::uint32_t number, std::int32_t* code, char* message) {
         return locked(number, [&](Session& session, auto&) {
@@ -194,19 +204,22 @@ public:
 
 private:
     static constexpr bool kMeasures = requires(Instrument instrument) { instrument.readings; };
+    static constexpr bool kWrites = requires { requires Instrument::kWrites; };
 
     struct Session {
         explicit Session(const char* resource) : instrument(resource) {
             if constexpr (kMeasures)
-                triggers.emplace(resource, TriggerInput::Role::reader, [this](const Trigger& trigger) {
-                    std::lock_guard lock(mutex);
-                    instrument.readings.onTrigger(trigger);
-                    if (!instrument.readings.awaitTrigger()) changed.notify_all();
-                    return platform::Clock::duration{};
-                });
+                triggers.emplace(resource, kWrites ? TriggerInput::Role::writer : TriggerInput::Role::reader,
+                                 [this](const Trigger& trigger) {
+                                     std::lock_guard lock(mutex);
+                                     instrument.readings.onTrigger(trigger);
+                                     if (!instrument.readings.awaitTrigger()) changed.notify_all();
+                                     return platform::Clock::duration{};
+                                 });
         }
-        std::mutex mutex; // guards instrument
+        std::mutex mutex; // guards instrument and onError
         Instrument instrument;
+        std::pair<ErrorCallback, void*> onError;
         platform::ErrorQueue<Status> errors{kMostErrors, platform::QueueOrder::oldestFirst,
                                             platform::WhenFull::dropNew};
         std::condition_variable changed;
@@ -221,6 +234,9 @@ private:
         std::unique_lock lock(session->mutex);
         const Status result = action(*session, lock);
         session->changed.notify_all();
+        const auto [callback, userData] = session->onError;
+        lock.unlock();
+        if (callback && result < 0) callback(number, result, userData);
         return result;
     }
 

@@ -28,6 +28,13 @@ std::span<const T> listed(std::int16_t count, const T* values, std::size_t most 
     return {values, static_cast<std::size_t>(count)};
 }
 
+/// One number of each row goes to the caller as a list of its own.
+template <typename T, typename Row, typename Member>
+void putColumn(T* values, const std::vector<Row>& rows, Member Row::*member) {
+    for (std::size_t i = 0; values && i < rows.size(); ++i)
+        values[i] = static_cast<T>(rows[i].*member);
+}
+
 /// What the sequences of a module may refer to: a map that fails with the drivers' own status.
 template <typename T>
 class Numbered {

@@ -69,22 +69,6 @@ LIMITS(trigDelRange_Q, trigDel, double)
 LIMITS(gateAperRange_Q, gateAper, double)
 LIMITS(histAperRange_Q, histAper, double)
 
-// The four functions of one kind of segment.
-#define SEGMENTS(Kind, kind, type)                                                                                     \
-    int32_t EXPORT(seqSeg##Kind)(uint32_t session, uint32_t * segment, int16_t count, const type* values) {            \
-        return driver.call(session,                                                                                    \
-                           [&](Parametric& module) { put(segment, module.kind.define(listed(count, values))); });      \
-    }                                                                                                                  \
-    int32_t EXPORT(seqSeg##Kind##Redef)(uint32_t session, uint32_t segment, int16_t count, const type* values) {       \
-        return driver.call(session,                                                                                    \
-                           [&](Parametric& module) { module.kind.redefine(segment, listed(count, values)); });         \
-    }                                                                                                                  \
-    int32_t EXPORT(seqSeg##Kind##_Q)(uint32_t session, uint32_t segment, int16_t * count, type * values) {             \
-        return driver.call(session, [&](Parametric& module) { putList(count, values, module.kind.at(segment)); });     \
-    }                                                                                                                  \
-    int32_t EXPORT(seqSeg##Kind##Del)(uint32_t session, uint32_t segment) {                                            \
-        return driver.call(session, [&](Parametric& module) { module.removeSegment(module.kind, segment); });          \
-    }
 SEGMENTS(MeasPar, measPar, int16_t)
 SEGMENTS(ChanBitRate, chanBitRate, double)
 SEGMENTS(ChanBitRepPer, chanBitRepPer, int16_t)
@@ -111,17 +95,13 @@ int32_t tkr7164_seq_Q(uint32_t session, uint32_t sequence, int16_t* count, int16
     return driver.call(session, [&](Parametric& module) {
         const std::vector<Parametric::Step>& steps = module.sequences.at(sequence);
         put(count, steps.size());
-        auto column = [&](auto* values, auto Parametric::Step::*member) {
-            for (std::size_t i = 0; values && i < steps.size(); ++i)
-                values[i] = steps[i].*member;
-        };
-        column(points, &Parametric::Step::points);
-        column(measPar, &Parametric::Step::measPar);
-        column(chanBitRate, &Parametric::Step::chanBitRate);
-        column(chanBitRepPer, &Parametric::Step::chanBitRepPer);
-        column(aper, &Parametric::Step::aper);
-        column(trigDel, &Parametric::Step::trigDel);
-        column(rang, &Parametric::Step::rang);
+        putColumn(points, steps, &Parametric::Step::points);
+        putColumn(measPar, steps, &Parametric::Step::measPar);
+        putColumn(chanBitRate, steps, &Parametric::Step::chanBitRate);
+        putColumn(chanBitRepPer, steps, &Parametric::Step::chanBitRepPer);
+        putColumn(aper, steps, &Parametric::Step::aper);
+        putColumn(trigDel, steps, &Parametric::Step::trigDel);
+        putColumn(rang, steps, &Parametric::Step::rang);
     });
 }
 int32_t tkr7164_seqDel(uint32_t session, uint32_t sequence) {

@@ -39,6 +39,7 @@ public:
     std::map<std::string, std::uint32_t> statuses;
     std::map<std::string, std::vector<double>> answers;
     std::map<std::string, std::vector<std::string>> texts;
+    std::vector<double> otherAnswers; // of the functions that have none above
     /// Runs in the middle of each call.
     std::function<void(const std::string& function)> during = [](const std::string&) {};
 
@@ -53,7 +54,8 @@ private:
     class Call {
     public:
         Call(FakeDriver& driver, const std::string& function)
-            : numbers_(driver.answers[function]), texts_(driver.texts[function]), newHandle_(driver.newHandle_) {
+            : numbers_(driver.answers.contains(function) ? driver.answers[function] : driver.otherAnswers),
+              texts_(driver.texts[function]), newHandle_(driver.newHandle_) {
             log << function;
         }
 
