@@ -16,7 +16,7 @@ Words regroup(const Words& from, Packing fromPacking, Packing toPacking, std::si
 
 } // namespace
 
-TEST(Bits, StreamsAreCutAsTheModulesWantThem) {
+TEST(ModuleBits, StreamsAreCutAsTheModulesWantThem) {
     struct {
         Words from;
         Packing fromPacking, toPacking;
@@ -33,7 +33,7 @@ TEST(Bits, StreamsAreCutAsTheModulesWantThem) {
         EXPECT_EQ(regroup(from, fromPacking, toPacking, bits), to);
 }
 
-TEST(Bits, ElementsOfAnyWidthComeBack) {
+TEST(ModuleBits, ElementsOfAnyWidthComeBack) {
     for (int bits = 1; bits <= 32; ++bits)
         for (FirstBit first : {FirstBit::highest, FirstBit::lowest}) {
             Words elements(16);

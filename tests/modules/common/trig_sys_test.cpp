@@ -12,8 +12,8 @@ using namespace modules;
 namespace {
 
 /// A module that measures until it is told otherwise.
-struct TriggerSystem : testing::Test {
-    TriggerSystem() {
+struct ModuleTriggerSystem : testing::Test {
+    ModuleTriggerSystem() {
         trigger.setSeq([this] {
             ++starts;
             measuring = true;
@@ -34,7 +34,7 @@ struct TriggerSystem : testing::Test {
 
 } // namespace
 
-TEST_F(TriggerSystem, AWaitReturnsAtTheEndOrAtAnAbortFromAnotherThread) {
+TEST_F(ModuleTriggerSystem, AWaitReturnsAtTheEndOrAtAnAbortFromAnotherThread) {
     trigger.wai();
     for (auto finish : {std::function<void()>([this] { end(); }), std::function<void()>([this] { trigger.abor(); }),
                         std::function<void()>([this] { trigger.close(); })}) {
@@ -46,7 +46,7 @@ TEST_F(TriggerSystem, AWaitReturnsAtTheEndOrAtAnAbortFromAnotherThread) {
     }
 }
 
-TEST_F(TriggerSystem, AnEndCountsBeforeItsSignalComes) {
+TEST_F(ModuleTriggerSystem, AnEndCountsBeforeItsSignalComes) {
     trigger.initImm();
     measuring = false;
     trigger.wai();
@@ -55,7 +55,7 @@ TEST_F(TriggerSystem, AnEndCountsBeforeItsSignalComes) {
     EXPECT_EQ(trigger.initImm(), 0);
 }
 
-TEST_F(TriggerSystem, ALateSignalOfAnAbortedMeasurementDoesNotEndTheNextOne) {
+TEST_F(ModuleTriggerSystem, ALateSignalOfAnAbortedMeasurementDoesNotEndTheNextOne) {
     trigger.initImm();
     trigger.abor();
     trigger.initImm();
@@ -65,7 +65,7 @@ TEST_F(TriggerSystem, ALateSignalOfAnAbortedMeasurementDoesNotEndTheNextOne) {
     EXPECT_EQ(trigger.initImm(), 0);
 }
 
-TEST_F(TriggerSystem, AnAbortDuringTheStartStopsTheModule) {
+TEST_F(ModuleTriggerSystem, AnAbortDuringTheStartStopsTheModule) {
     trigger.setSeq([this] {
         trigger.abor();
         measuring = true; // the abort came before the module had started
@@ -76,7 +76,7 @@ TEST_F(TriggerSystem, AnAbortDuringTheStartStopsTheModule) {
     trigger.wai();
 }
 
-TEST_F(TriggerSystem, AFailedStartLeavesNothingRunning) {
+TEST_F(ModuleTriggerSystem, AFailedStartLeavesNothingRunning) {
     trigger.setSeq([] { return 5; });
     EXPECT_EQ(trigger.initImm(), 5);
     trigger.setSeq([]() -> platform::Status { throw platform::Failure{6}; });
@@ -86,7 +86,7 @@ TEST_F(TriggerSystem, AFailedStartLeavesNothingRunning) {
     trigger.wai();
 }
 
-TEST_F(TriggerSystem, ContinuousInitiationStartsAgainAfterEachEnd) {
+TEST_F(ModuleTriggerSystem, ContinuousInitiationStartsAgainAfterEachEnd) {
     trigger.initCont(true);
     end();
     end();

@@ -1,11 +1,6 @@
-#include "vmxt7154.h"
-
 #include "modules/vmxt7154/registers.h"
-#include "rig/k7154.h"
 #include "rig/signal_model.h"
-#include "tests/support/environment.h"
-
-#include <gtest/gtest.h>
+#include "tests/modules/vmxt7154/fixture.h"
 
 #include <atomic>
 #include <cmath>
@@ -18,32 +13,6 @@ constexpr int32_t code(uint32_t value) { return static_cast<int32_t>(value); }
 constexpr int32_t kBusy = code(0xBFFC0D10), kOutOfRange = code(0xBFFC0D13), kChecksum = code(0xBFFC0D31),
                   kInvalidCalibration = code(0xBFFC0D32), kInvalidSetup = code(0xBFFC0D33), kCpld = code(0xBFFC0D34),
                   kDataCorrupt = code(0xBFFC0D36), kNoSession = code(0xBFFF000E);
-const char kResource[] = "VXI0::6::INSTR";
-
-class K7154 : public testing::Test {
-protected:
-    K7154() {
-        environment.bench("VXI0::6::INSTR K7154\nVXI0::5::INSTR K7167\n");
-        EXPECT_EQ(vmxt7154_init(kResource, 1, 1, &session), 0);
-    }
-    ~K7154() override { EXPECT_EQ(vmxt7154_close(session), 0); }
-
-    rig::K7154& module() { return *rig::instrument<rig::K7154>(kResource); }
-    uint16_t peek(uint16_t offset) {
-        uint16_t value = 0;
-        EXPECT_EQ(vmxt7154_peek(session, 2, offset, &value), 0);
-        return value;
-    }
-    std::string lastError() {
-        int32_t status;
-        char text[256];
-        EXPECT_EQ(vmxt7154_error_query(session, &status, text), 0);
-        return text;
-    }
-
-    test::Environment environment;
-    uint32_t session = 0;
-};
 
 TEST_F(K7154, IdentifiesItselfAndNamesItsErrors) {
     char hardware[256], driver[256], firmware[256], serial[256], text[256];

@@ -4,6 +4,7 @@
 #include "rig/k7163.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
+#include "tests/support/instrument_log.h"
 #include "vmxt7163.h"
 
 #include <cstdint>
@@ -28,18 +29,9 @@ struct K7163 : testing::Test {
         module->fail(rig::Fault::refuse, start);
     }
     /// What the module has got since the last call.
-    std::vector<std::string> sent() const {
-        auto commands = module->log("dsp ");
-        module->startLog();
-        return commands;
-    }
+    std::vector<std::string> sent() const { return test::takeLog(*module, "dsp "); }
     /// The text of the latest recorded error.
-    std::string error() const {
-        char text[256] = "";
-        std::int32_t code = 0;
-        vmxt7163_error_query(session, &code, text);
-        return text;
-    }
+    std::string error() const { return test::nextError(vmxt7163_error_query, session).text; }
 
     test::Environment environment;
     std::uint32_t session = 0;

@@ -14,8 +14,8 @@ using Handle = std::uint32_t;
 using Texts = std::vector<std::string>;
 
 /// A session with one segment of each kind, so that a test names only what it is about.
-struct Output : K7163 {
-    Output() {
+struct K7163Output : K7163 {
+    K7163Output() {
         const std::vector<double> delay{0}, aperture{1e-6};
         EXPECT_STATUS(vmxt7163_segRep(session, &dataSegment, 10), 0);
         segments[0] = bitRates({1e8});
@@ -50,7 +50,7 @@ struct Output : K7163 {
 
 } // namespace
 
-TEST_F(Output, SegmentsKeepTheirLimitsAndLeaveNothingWhenRefused) {
+TEST_F(K7163Output, SegmentsKeepTheirLimitsAndLeaveNothingWhenRefused) {
     std::vector<double> values(1025, 0.026);
     Handle handle = 0;
     EXPECT_STATUS(vmxt7163_seqSegGateDel(session, &handle, 1024, values.data()), 0);
@@ -82,7 +82,7 @@ TEST_F(Output, SegmentsKeepTheirLimitsAndLeaveNothingWhenRefused) {
     vmxt7163_close(older);
 }
 
-TEST_F(Output, ARefusedRedefinitionKeepsTheNewValues) {
+TEST_F(K7163Output, ARefusedRedefinitionKeepsTheNewValues) {
     const double longer[] = {2e-6, 3e-6}, tooLong[] = {1e-6, 1};
     double values[1024] = {};
     std::int16_t count = 0;
@@ -93,7 +93,7 @@ TEST_F(Output, ARefusedRedefinitionKeepsTheNewValues) {
     EXPECT_EQ(std::vector(values, values + count), std::vector(longer, longer + 2));
 }
 
-TEST_F(Output, SequencesNameStepsWithinTheLimits) {
+TEST_F(K7163Output, SequencesNameStepsWithinTheLimits) {
     Handle sequence = 0;
     const Handle* any = segments.data();
     EXPECT_STATUS(vmxt7163_seq(session, &sequence, 0, &dataSegment, any, any, any, any, any, any), 0xBFFC0D13);
@@ -137,7 +137,7 @@ TEST_F(Output, SequencesNameStepsWithinTheLimits) {
     EXPECT_STATUS(vmxt7163_seqSegDataDelDel(session, segments[4]), 0xBFFC0D12);
 }
 
-TEST_F(Output, ASequenceWritesPointByPoint) {
+TEST_F(K7163Output, ASequenceWritesPointByPoint) {
     // Three points with two bit rates: the last one stays, or all begin again.
     segments[0] = bitRates({1e8, 2e8});
     Handle sequence = 0;
@@ -153,7 +153,7 @@ TEST_F(Output, ASequenceWritesPointByPoint) {
     }
 }
 
-TEST_F(Output, ThePatternForNonlinearShiftsHasNoFifthHarmonic) {
+TEST_F(K7163Output, ThePatternForNonlinearShiftsHasNoFifthHarmonic) {
     std::int16_t harmonic = 0;
     ASSERT_STATUS(vmxt7163_segHarmElim(session, &harmonic), 0);
     ASSERT_STATUS(vmxt7163_segDataSel(session, harmonic), 0);
@@ -165,7 +165,7 @@ TEST_F(Output, ThePatternForNonlinearShiftsHasNoFifthHarmonic) {
     EXPECT_LT(level(5e7), level(7e7) - 30);
 }
 
-TEST_F(Output, OneStartWritesForEachTrigger) {
+TEST_F(K7163Output, OneStartWritesForEachTrigger) {
     for (std::int32_t wrong : {-2, 0, 1000001})
         EXPECT_STATUS(vmxt7163_trigCoun(session, wrong), 0xBFFC0D13);
     ASSERT_STATUS(vmxt7163_trigCoun(session, 3), 0);
@@ -186,7 +186,7 @@ TEST_F(Output, OneStartWritesForEachTrigger) {
     EXPECT_EQ(pulseRate(), 0) << "erased";
 }
 
-TEST_F(Output, AnAbortFromAnotherThreadEndsTheWait) {
+TEST_F(K7163Output, AnAbortFromAnotherThreadEndsTheWait) {
     ASSERT_STATUS(vmxt7163_abor(session), 0);
     EXPECT_EQ(module->log(), Texts()) << "nothing runs, so nothing is sent";
 
@@ -201,8 +201,7 @@ TEST_F(Output, AnAbortFromAnotherThreadEndsTheWait) {
     module->fail(rig::Fault::timeOut, "dsp 1070");
     module->startLog();
     auto starting = std::async(std::launch::async, [this] { return vmxt7163_initImm(session); });
-    while (module->log("dsp 1070").empty())
-        std::this_thread::yield();
+    test::awaitLog(*module, "dsp 1070");
     EXPECT_STATUS(vmxt7163_abor(session), 0);
     EXPECT_STATUS(starting.get(), 0xBFFC0D61);
 
@@ -214,7 +213,7 @@ TEST_F(Output, AnAbortFromAnotherThreadEndsTheWait) {
     EXPECT_EQ(module->log(), Texts()) << "a refused start leaves nothing to abort";
 }
 
-TEST_F(Output, AFreeRunLastsUntilItIsStopped) {
+TEST_F(K7163Output, AFreeRunLastsUntilItIsStopped) {
     ASSERT_STATUS(vmxt7163_initFrun(session), 0);
     EXPECT_STATUS(vmxt7163_initImm(session), 0xBFFC0D43);
     EXPECT_STATUS(vmxt7163_aborFrun(session), 0);
@@ -227,7 +226,7 @@ TEST_F(Output, AFreeRunLastsUntilItIsStopped) {
     EXPECT_STATUS(vmxt7163_wai(session), 0);
 }
 
-TEST_F(Output, AClosedSessionPutsOutNothingThoughACallStillRuns) {
+TEST_F(K7163Output, AClosedSessionPutsOutNothingThoughACallStillRuns) {
     struct Host {
         std::promise<void> hears, goesOn;
     } host;
@@ -248,7 +247,7 @@ TEST_F(Output, AClosedSessionPutsOutNothingThoughACallStillRuns) {
     EXPECT_EQ(sent(), Texts()) << "another session may put something out by now";
 }
 
-TEST_F(Output, ContinuousInitiationStartsAgainAndAgain) {
+TEST_F(K7163Output, ContinuousInitiationStartsAgainAndAgain) {
     std::uint16_t on = 9;
     ASSERT_STATUS(vmxt7163_initCont(session, 5), 0);
     vmxt7163_initCont_Q(session, &on);

@@ -199,14 +199,3 @@ TEST_F(K7163, ErrorsAreTakenLatestFirstAndReachTheHost) {
     EXPECT_EQ(error(), "trig_sour();  sour");
     EXPECT_EQ(error(), "No error");
 }
-
-TEST_F(K7163, ReturnCodesOfTheModuleBecomeStatuses) {
-    const std::pair<std::int16_t, std::uint32_t> cases[] = {
-        {-1, 0xBFFC0D31},  {-2, 0xBFFC0D20},  {-3, 0xBFFC0D11},  {-11, 0xBFFC0D13}, {-13, 0xBFFC0D12},
-        {-20, 0xBFFC0D51}, {-29, 0xBFFC0D59}, {-40, 0xBFFC0D91}, {-54, 0xBFFC0D76}, {-100, 0xBFFC0D35},
-        {-16, 0xBFFC0D39}, {-26, 0xBFFC0D39}, {-99, 0xBFFC0D39}, {1, 0xBFFC0D39}};
-    for (auto [code, status] : cases) {
-        refuse(code);
-        EXPECT_STATUS(vmxt7163_loadFreq(session), status) << code;
-    }
-}

@@ -6,7 +6,7 @@
 namespace {
 
 /// A definition with two fields in register 5 whose parts a test replaces.
-struct Definition : K7167 {
+struct K7167Definition : K7167 {
     std::string byteLengths = R"(<ByteLength ByteLength="8"/>)";
     std::string preambles =
         R"(<Preamble Period="2"><PreamblePattern><SymbolPattern Symbol="0xAA"/></PreamblePattern></Preamble>)";
@@ -47,7 +47,7 @@ std::string setting(const std::string& id, int value) {
 
 } // namespace
 
-TEST_F(Definition, TheStateOfTheRegistersDecidesTheFormat) {
+TEST_F(K7167Definition, TheStateOfTheRegistersDecidesTheFormat) {
     byteLengths = "<ByteLength ByteLength=\"9\">" + settings(setting("LOW", 5) + setting("HIGH", 9)) +
                   settings(setting("HIGH", 10)) + "</ByteLength><ByteLength ByteLength=\"12\">" +
                   settings(setting("HIGH", 0)) + "</ByteLength>";
@@ -77,7 +77,7 @@ TEST_F(Definition, TheStateOfTheRegistersDecidesTheFormat) {
     EXPECT_EQ(error(), "byte length setting.");
 }
 
-TEST_F(Definition, AByteLengthWithoutPatternsIsTakenBack) {
+TEST_F(K7167Definition, AByteLengthWithoutPatternsIsTakenBack) {
     preambles = "";
     write("test.xml");
     EXPECT_STATUS(select("test"), 0xBFFC0D4C);
@@ -86,9 +86,9 @@ TEST_F(Definition, AByteLengthWithoutPatternsIsTakenBack) {
     EXPECT_EQ(byteLength(), 8);
 }
 
-TEST_F(Definition, DamagedFilesAreRefusedAndLeaveNoneInUse) {
+TEST_F(K7167Definition, DamagedFilesAreRefusedAndLeaveNoneInUse) {
     auto refused = [&](auto change) {
-        Definition* const test = this;
+        K7167Definition* const test = this;
         const auto kept = std::tuple(version, upperBit, syncMarks, readSettings, byteLengths);
         change();
         write("bad.xml");
@@ -119,7 +119,7 @@ TEST_F(Definition, DamagedFilesAreRefusedAndLeaveNoneInUse) {
     EXPECT_STATUS(select("other"), 0xBFFC0D4C);
 }
 
-TEST_F(Definition, NamesLeadToFilesInTheDirectoryOfTheSettings) {
+TEST_F(K7167Definition, NamesLeadToFilesInTheDirectoryOfTheSettings) {
     write("chan1.xml");
     write("ab");
     for (const char* name : {"chan1", "chan1.XML", "C:\\other\\chan1.DAT", "/elsewhere/chan1.xml", "x\\y/chan1", "ab"})

@@ -4,6 +4,7 @@
 #include "rig/k7167.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
+#include "tests/support/instrument_log.h"
 #include "vmxt7167.h"
 
 #include <cstdint>
@@ -29,11 +30,9 @@ struct K7167 : testing::Test {
 
     /// The text of the oldest recorded error, and its status.
     std::string error(std::uint32_t* status = nullptr) const {
-        char text[256] = "";
-        std::int32_t code = 0;
-        vmxt7167_error_query(session, &code, text);
-        if (status) *status = static_cast<std::uint32_t>(code);
-        return text;
+        const test::RecordedError error = test::nextError(vmxt7167_error_query, session);
+        if (status) *status = error.status;
+        return error.text;
     }
 
     test::Environment environment;

@@ -14,8 +14,8 @@ using Handle = std::uint32_t;
 enum Operation : std::int16_t { kWrite = 1, kRead = 2 };
 
 /// A session with one segment of each kind, so that a test names only what it is about.
-struct Measurement : K7167 {
-    Measurement() {
+struct K7167Measurement : K7167 {
+    K7167Measurement() {
         const std::uint8_t pattern[] = {0x5A};
         const std::int32_t noRegister[] = {-1}, zero[] = {0};
         const double delay[] = {1e-6}, aperture[] = {1e-5};
@@ -61,7 +61,7 @@ struct Counts {
 
 } // namespace
 
-TEST_F(Measurement, ErrorsGrowAsTheReaderLeavesTheTrack) {
+TEST_F(K7167Measurement, ErrorsGrowAsTheReaderLeavesTheTrack) {
     vmxt7167_sectCoun(session, 8);
     vmxt7167_sectDataLeng(session, 4096);
     vmxt7167_readErrRep(session, 100);
@@ -82,7 +82,7 @@ TEST_F(Measurement, ErrorsGrowAsTheReaderLeavesTheTrack) {
     rig::signalModel().reset();
 }
 
-TEST_F(Measurement, OnlyReadPointsHaveResultsAndShortSegmentsRepeatTheirLastValue) {
+TEST_F(K7167Measurement, OnlyReadPointsHaveResultsAndShortSegmentsRepeatTheirLastValue) {
     Handle sequence = 0;
     ASSERT_STATUS(define(&sequence, {4, 0, 2}, operations({kWrite, kRead})), 0);
     ASSERT_STATUS(vmxt7167_initImmSeq(session, sequence), 0);
@@ -92,7 +92,7 @@ TEST_F(Measurement, OnlyReadPointsHaveResultsAndShortSegmentsRepeatTheirLastValu
     EXPECT_EQ(counts.count, 3 + 1);
 }
 
-TEST_F(Measurement, CountsAreHandedOutAsTheModuleKeepsThem) {
+TEST_F(K7167Measurement, CountsAreHandedOutAsTheModuleKeepsThem) {
     using Count = rig::K7167::Count;
     module->setResults({Count{.errorBytes = 8, .notCounted = 2, .counted = 98, .bursts = 3, .quality = 24}});
     Counts counts;
@@ -117,7 +117,7 @@ TEST_F(Measurement, CountsAreHandedOutAsTheModuleKeepsThem) {
     EXPECT_EQ(counts.statuses[1], 0);
 }
 
-TEST_F(Measurement, ManyResultsTakeAHandfulOfAccesses) {
+TEST_F(K7167Measurement, ManyResultsTakeAHandfulOfAccesses) {
     module->setResults(std::vector<rig::K7167::Count>(1024, {.errorBytes = 5}));
     Counts counts;
     module->startLog();
@@ -128,7 +128,7 @@ TEST_F(Measurement, ManyResultsTakeAHandfulOfAccesses) {
     EXPECT_LE(module->log("in ").size() + module->log("out ").size(), 8u);
 }
 
-TEST_F(Measurement, ABadAnswerNeverReachesTheCallersArrays) {
+TEST_F(K7167Measurement, ABadAnswerNeverReachesTheCallersArrays) {
     module->setResults({{.errorBytes = 8}});
     std::int16_t count = 0;
     std::int32_t one[4] = {7, 7, 7, 7};
@@ -146,7 +146,7 @@ TEST_F(Measurement, ABadAnswerNeverReachesTheCallersArrays) {
     EXPECT_EQ(error(), "in fetchQ()");
 }
 
-TEST_F(Measurement, ReadDataAreTheWrittenDataWithTheRecordedErrors) {
+TEST_F(K7167Measurement, ReadDataAreTheWrittenDataWithTheRecordedErrors) {
     constexpr std::int32_t kBytes = 20000, kSector = 2;
     vmxt7167_sectCoun(session, 4);
     vmxt7167_sectDataLeng(session, kBytes);
@@ -184,7 +184,7 @@ TEST_F(Measurement, ReadDataAreTheWrittenDataWithTheRecordedErrors) {
     EXPECT_EQ((error(), error()), "seg(3) is illegal data segment in sectUserDataQ()");
 }
 
-TEST_F(Measurement, ASectorWhoseErrorsWereLostIsNotTakenForClean) {
+TEST_F(K7167Measurement, ASectorWhoseErrorsWereLostIsNotTakenForClean) {
     constexpr std::int32_t kBytes = 20000;
     vmxt7167_sectCoun(session, 2);
     vmxt7167_sectDataLeng(session, kBytes);
@@ -197,7 +197,7 @@ TEST_F(Measurement, ASectorWhoseErrorsWereLostIsNotTakenForClean) {
         EXPECT_STATUS(vmxt7167_fetchSectReadData_Q(session, sector, read.data()), 0xBFFC0D41);
 }
 
-TEST_F(Measurement, SequencesKeepWhatTheyWereGivenAndTheirSegments) {
+TEST_F(K7167Measurement, SequencesKeepWhatTheyWereGivenAndTheirSegments) {
     Handle sequence = 0, operation = operations({kRead});
     ASSERT_STATUS(define(&sequence, {500, 500, 24}, operation), 0);
     std::int16_t steps = 0, counts[3] = {};
@@ -219,7 +219,7 @@ TEST_F(Measurement, SequencesKeepWhatTheyWereGivenAndTheirSegments) {
     EXPECT_EQ(error(), "in initImmSeq()");
 }
 
-TEST_F(Measurement, ARefusedSequenceLeavesNothingBehind) {
+TEST_F(K7167Measurement, ARefusedSequenceLeavesNothingBehind) {
     Handle operation = operations({kRead}), sequence = 0;
     EXPECT_STATUS(define(&sequence, {500, 500, 25}, operation), 0xBFFC0D13);
     EXPECT_THAT(error(), testing::StartsWith("Out of Range"));
@@ -240,7 +240,7 @@ TEST_F(Measurement, ARefusedSequenceLeavesNothingBehind) {
     EXPECT_STATUS(vmxt7167_seqSegOperDel(session, operation), 0xBFFC0D12);
 }
 
-TEST_F(Measurement, RegisterSegmentsKeepTheirOwnSetting) {
+TEST_F(K7167Measurement, RegisterSegmentsKeepTheirOwnSetting) {
     const std::int32_t addresses[] = {0x3FFFF, -1}, upper[] = {15, 99}, lower[] = {0, 99}, values[] = {0x12345, 1};
     Handle first = 0, second = 0;
     ASSERT_STATUS(vmxt7167_seqSegReadChanReg(session, &first, 2, 2, addresses, upper, lower, values), 0);
@@ -256,7 +256,7 @@ TEST_F(Measurement, RegisterSegmentsKeepTheirOwnSetting) {
     EXPECT_STATUS(vmxt7167_seqSegReadChanReg(session, &second, 1, 1, wrong, upper, lower, values), 0xBFFC0D13);
 }
 
-TEST_F(Measurement, AnAbortEndsTheWaitOfAnotherThread) {
+TEST_F(K7167Measurement, AnAbortEndsTheWaitOfAnotherThread) {
     vmxt7167_readErrRep(session, 1000000000);
     Handle sequence = 0;
     ASSERT_STATUS(define(&sequence, {2}, operations({kRead})), 0);
@@ -269,7 +269,7 @@ TEST_F(Measurement, AnAbortEndsTheWaitOfAnotherThread) {
     }
 }
 
-TEST_F(Measurement, AnotherSessionOnTheModuleMayStopIt) {
+TEST_F(K7167Measurement, AnotherSessionOnTheModuleMayStopIt) {
     std::uint32_t other = 0;
     ASSERT_STATUS(vmxt7167_init(kResource, 1, 0, &other), 0);
     ASSERT_STATUS(vmxt7167_frunRead(session, dataSegment), 0);
@@ -279,7 +279,7 @@ TEST_F(Measurement, AnotherSessionOnTheModuleMayStopIt) {
     vmxt7167_close(other);
 }
 
-TEST_F(Measurement, FreeRunsGoOnUntilTheyAreAborted) {
+TEST_F(K7167Measurement, FreeRunsGoOnUntilTheyAreAborted) {
     ASSERT_STATUS(vmxt7167_frunWrit(session, dataSegment), 0);
     EXPECT_STATUS(vmxt7167_execRead(session, dataSegment), 0xBFFC0D28);
     EXPECT_EQ(error(), "in execRead()");

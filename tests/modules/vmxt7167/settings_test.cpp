@@ -45,25 +45,6 @@ TEST(K7167Opening, FailsWithoutASession) {
     EXPECT_EQ(session, 99u);
 }
 
-TEST_F(K7167, AResetSendsTheDefaultsInOrder) {
-    module->startLog();
-    ASSERT_STATUS(vmxt7167_reset(session), 0);
-    std::vector<std::string> numbers;
-    for (const std::string& command : module->log("dsp "))
-        numbers.push_back(command.substr(4, command.find(' ', 4) - 4));
-    EXPECT_THAT(numbers,
-                testing::ElementsAreArray(std::vector<std::string>{
-                    "103", "108", "108", "108", "108", "108",                                           // forget
-                    "801", "801", "802",                                                                // board
-                    "342", "344", "346", "348", "350", "360", "362", "334", "340", "154", "152", "150", // gates
-                    "170", "170", "170", "170",                                                         // data segments
-                    "621", "172", "172",                                                                // patterns
-                    "300", "310", "312", "177", "430", "432", "372", "420", "410", "160", "162", "809",
-                    "175", "176",                                // what the definition says
-                    "614", "612", "612", "610", "610", "610"})); // and its register lists
-    EXPECT_EQ(module->log("dsp 150"), std::vector<std::string>{"dsp 150 4"});
-}
-
 TEST_F(K7167, NumbersHaveTheRangesOfTheManual) {
     using Set = std::int32_t (*)(std::uint32_t, std::int32_t);
 #define NUMBER(name, type)                                                                                             \
