@@ -1,6 +1,7 @@
 /* Driver of the K7163 data generator module (VXI), revisions C and D: produces the write data and
  * the write gate. Every function returns a status, 0 for success. Names ending in _Q read a
  * setting or a result. Text outputs hold 256 characters unless a comment says otherwise.
+ * One thread at a time uses a session, but for abort, wait, error query and close.
  */
 #ifndef VMXT7163_H
 #define VMXT7163_H

@@ -1,6 +1,7 @@
 /* Driver of the K7167 read-channel module, library vmxt7167_32.
    Every function returns 0 or a negative status; a query writes its results only when it succeeds, unless it says
-   otherwise. Times are in seconds. Text buffers hold 256 characters where no size is given. */
+   otherwise. Times are in seconds. Text buffers hold 256 characters where no size is given.
+   One thread at a time uses a session, but for abort, wait, error query and close. */
 #pragma once
 
 #include <stdint.h>

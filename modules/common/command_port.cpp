@@ -91,6 +91,12 @@ Values CommandPort::kept(const Command& command) const {
     return found == kept_.end() ? command.atReset() : found->second;
 }
 
+void CommandPort::showState(std::int16_t state, std::string_view text) {
+    constexpr std::uint16_t patterns[] = {0, 2, 1, 3};
+    errors.require(0 <= state && state < std::ssize(patterns), text);
+    dsp.dspLedDisp(patterns[state]);
+}
+
 void CommandPort::setStart(std::function<Status()> commands) {
     trigger.setSeq([this, commands = std::move(commands)] { return dsp.startOwn(commands); });
 }

@@ -57,6 +57,9 @@ public:
     /// Starts a measurement with them; a failure is reported with `text`.
     void start(std::string_view text, std::function<platform::Status()> commands);
 
+    /// Shows a state from 0 to 3 on the module's lights; another one is reported with `text`.
+    void showState(std::int16_t state, std::string_view text);
+
     CDspCore& dsp;
     CErrorSys& errors;
     CTrigSys& trigger;

@@ -17,6 +17,9 @@
 
 namespace modules {
 
+/// Characters of a caller's text buffer, where a function names no other size.
+inline constexpr std::size_t kTextSize = 256;
+
 struct CErrorInfo {
     platform::Status code = 0;
     std::string text;

@@ -41,7 +41,7 @@ Part& partOf(Object& object) {
 template <typename Object>
 class ObjectRegistry {
 public:
-    static constexpr std::size_t kTextSize = 256;
+    static constexpr std::size_t kTextSize = modules::kTextSize;
 
     /// The driver's statuses for a session that is not open, and for a lack of memory.
     ObjectRegistry(platform::Status invalidSession, platform::Status noMemory)

@@ -83,7 +83,7 @@ public:
     void caldata_progdel(std::int32_t count, const std::int32_t* settings, const double* delays);
     void caldata_progdel_Q(std::int32_t* count, std::int32_t* settings, double* delays);
     double dc_bus_Q(std::int16_t channel);
-    void stat_LED(std::int16_t state);
+    void stat_LED(std::int16_t state) { port_.showState(state, "stat_LED() "); }
     void pat_mem(std::int32_t count, std::int32_t address, const std::uint32_t* words);
     void pat_mem_Q(std::int32_t count, std::int32_t address, std::uint32_t* words);
 

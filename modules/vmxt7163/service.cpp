@@ -96,12 +96,6 @@ double CVmxt7163::dc_bus_Q(std::int16_t channel) {
     return value;
 }
 
-void CVmxt7163::stat_LED(std::int16_t state) {
-    constexpr std::uint16_t patterns[] = {0, 2, 1, 3};
-    errors_.require(0 <= state && state <= 3, "stat_LED() ");
-    dsp_.dspLedDisp(patterns[state]);
-}
-
 void CVmxt7163::pat_mem(std::int32_t count, std::int32_t address, const std::uint32_t* words) {
     const Values place{1.0 * count, 1.0 * address};
     port_.checkRange(patMem, place);

@@ -1,7 +1,6 @@
-// What the module has counted, and the data behind it. All of it is fetched with one command and an operation number;
-// the numbers come as results of the command or stand in the processor's memory, where they are read in blocks.
+#include "modules/vmxt7167/results.h"
+
 #include "modules/common/dsp_mailbox.h"
-#include "modules/vmxt7167/module.h"
 #include "modules/vmxt7167/statuses.h"
 
 #include <algorithm>
@@ -12,7 +11,7 @@ using platform::Status;
 
 namespace {
 
-constexpr std::uint32_t kFetch = 400;
+constexpr std::int32_t kExpectedAtLastRead = -1; // in place of a data segment
 constexpr std::size_t kAreaWords = 1024;
 
 // Result areas, one word for each read point or sector.
@@ -27,29 +26,47 @@ constexpr std::uint32_t kRawOverflow = 0x20000;
 
 } // namespace
 
-/// Waits for the end of the measurement, runs a fetch and gives how many numbers stand in its areas. A failure that
-/// the module reports is returned, since its numbers are worth having.
-CVmxt7167::Fetched CVmxt7167::fetchCount(std::uint32_t operation, const char* text) {
-    trigger_.wai();
-    CDspExecParam list(dsp_);
-    Status status = list.pushParam(operation).exec(kFetch);
-    auto count = list.popReturnValue<std::uint32_t>();
-    if (count > kAreaWords) errorReport(kDataCorrupt, text);
-    return {status, count};
+void Results::burstThr(std::int16_t length, std::int16_t flag) {
+    port_.checkRange(burstFlagThr, valuesOf(flag)); // before anything is sent
+    const CDspCore::Hold held = port_.dsp.hold();
+    port_.run(burstLengThr, valuesOf(length));
+    port_.run(burstFlagThr, valuesOf(flag));
+}
+
+void Results::burstThrQ(std::int16_t* length, std::int16_t* flag) {
+    const CDspCore::Hold held = port_.dsp.hold();
+    give({port_.query(burstLengThr)[0], port_.query(burstFlagThr)[0]}, length, flag);
+}
+
+/// A wait that ends because the session closes has no results.
+CDspCore::Hold Results::holdAfterEnd() {
+    port_.trigger.wai();
+    if (port_.trigger.isClosed()) throw platform::Failure{kInvalidSession};
+    return port_.dsp.hold();
+}
+
+/// Runs a fetch and gives how many numbers stand in its areas. A failure that the module reports is returned, since
+/// its numbers are worth having.
+Results::Fetched Results::fetchCount(const Command& command) {
+    CDspExecParam answer = port_.attempt(command);
+    const auto count = answer.popReturnValue<std::uint32_t>();
+    if (count > kAreaWords) port_.errors.errorReport(kDataCorrupt, command.failure);
+    return {answer.status(), count};
 }
 
 template <typename Number>
-std::vector<Number> CVmxt7167::readArea(std::uint32_t address, std::size_t count) {
+std::vector<Number> Results::readArea(std::uint32_t address, std::size_t count) {
     std::vector<std::uint32_t> words(count);
-    dsp_.dspReadBlock(address, words);
+    port_.dsp.dspReadBlock(address, words);
     std::vector<Number> numbers(count);
     std::transform(words.begin(), words.end(), numbers.begin(), fromDspWord<Number>);
     return numbers;
 }
 
-void CVmxt7167::fetch(const CountFetch& what, std::int16_t* count, std::int32_t* statuses, std::int32_t* errors,
+void Results::fetch(const CountFetch& what, std::int16_t* count, std::int32_t* statuses, std::int32_t* errors,
                       std::int32_t* sectors, std::int32_t* notCounted) {
-    const auto [status, found] = fetchCount(what.operation, what.text);
+    const CDspCore::Hold held = holdAfterEnd();
+    const auto [status, found] = fetchCount(what.command);
     const auto errorArea = readArea<std::int32_t>(what.errors, found);
     const auto notCountedArea = readArea<std::uint32_t>(what.notCounted, found);
     const auto countedArea = readArea<std::uint32_t>(what.counted, found);
@@ -61,22 +78,23 @@ void CVmxt7167::fetch(const CountFetch& what, std::int16_t* count, std::int32_t*
         sectors[i] = static_cast<std::int32_t>(countedArea[i] + notCountedArea[i]);
         notCounted[i] = static_cast<std::int32_t>(notCountedArea[i]);
     }
-    check(status, what.text);
+    port_.errors.check(status, what.command.failure);
 }
 
 /// The core fetches the quality after every measurement, also of a read channel that has none: then the module refuses,
 /// and that is no failure.
-void CVmxt7167::checkQuality(Status status, const char* text) {
+void Results::checkQuality(Status status, const char* text) {
     for (Status failure : {kDataCorrupt, kDataIncorrect, kTimeOut, kHardware})
-        if (status == failure) errorReport(status, text);
+        if (status == failure) port_.errors.errorReport(status, text);
 }
 
-void CVmxt7167::fetchChanQualQ(std::int16_t* count, double* quality, std::int32_t* sectors, std::int32_t* notCounted) {
-    constexpr char text[] = "in fetchChanQualQ()";
-    const auto [status, found] = fetchCount(1, text);
+void Results::fetchChanQualQ(std::int16_t* count, double* quality, std::int32_t* sectors, std::int32_t* notCounted) {
+    const char* const text = k7167::fetchChanQualQ.failure;
+    const CDspCore::Hold held = holdAfterEnd();
+    const auto [status, found] = fetchCount(k7167::fetchChanQualQ);
     *count = static_cast<std::int16_t>(found);
-    const double bytes = query(sectDataLeng);
-    errors_.reporting(text, [&, found = found] {
+    const double bytes = port_.query(sectDataLeng)[0];
+    port_.errors.reporting(text, [&, found = found] {
         const auto sums = readArea<float>(kChanQualArea, found);
         const auto notCountedArea = readArea<std::uint32_t>(kMeasAreaB, found);
         const auto countedArea = readArea<std::uint32_t>(kMeasAreaC, found);
@@ -89,12 +107,13 @@ void CVmxt7167::fetchChanQualQ(std::int16_t* count, double* quality, std::int32_
     checkQuality(status, text);
 }
 
-void CVmxt7167::fetchRawChanQualQ(std::int16_t* count, double* quality) {
-    constexpr char text[] = "in fetchRawChanQualQ()";
-    const auto [status, found] = fetchCount(4, text);
+void Results::fetchRawChanQualQ(std::int16_t* count, double* quality) {
+    const char* const text = k7167::fetchRawChanQualQ.failure;
+    const CDspCore::Hold held = holdAfterEnd();
+    const auto [status, found] = fetchCount(k7167::fetchRawChanQualQ);
     *count = static_cast<std::int16_t>(found);
-    const double bytes = query(sectDataLeng);
-    errors_.reporting(text, [&, found = found] {
+    const double bytes = port_.query(sectDataLeng)[0];
+    port_.errors.reporting(text, [&, found = found] {
         const auto sums = readArea<std::int32_t>(kRawChanQualArea, found);
         for (std::size_t i = 0; i < found; ++i)
             quality[i] = sums[i] / bytes;
@@ -102,119 +121,121 @@ void CVmxt7167::fetchRawChanQualQ(std::int16_t* count, double* quality) {
     checkQuality(status, text);
 }
 
-void CVmxt7167::fetchLast(const LastFetch& what, std::int32_t* errors, std::int32_t* notCounted,
-                          std::int32_t* counted) {
-    trigger_.wai();
-    CDspExecParam list = exec(kFetch, what.text, what.operation);
+void Results::fetchLast(const Command& what, std::int32_t* errors, std::int32_t* notCounted, std::int32_t* counted) {
+    const CDspCore::Hold held = holdAfterEnd();
+    CDspExecParam answer = port_.run(what);
     for (std::int32_t* number : {errors, notCounted, counted})
-        *number = list.popReturnValue<std::int32_t>();
+        *number = answer.popReturnValue<std::int32_t>();
 }
 
-void CVmxt7167::fetchLastChanQualQ(double* quality, std::int32_t* notCounted, std::int32_t* counted) {
-    trigger_.wai();
-    CDspExecParam list = exec(kFetch, "in fetchLastChanQualQ()", 12);
-    const auto sum = list.popReturnValue<double>();
-    *notCounted = list.popReturnValue<std::int32_t>();
-    *counted = list.popReturnValue<std::int32_t>();
-    *quality = sum / query(sectDataLeng);
+void Results::fetchLastChanQualQ(double* quality, std::int32_t* notCounted, std::int32_t* counted) {
+    const CDspCore::Hold held = holdAfterEnd();
+    CDspExecParam answer = port_.run(k7167::fetchLastChanQualQ);
+    const auto sum = answer.popReturnValue<double>();
+    *notCounted = answer.popReturnValue<std::int32_t>();
+    *counted = answer.popReturnValue<std::int32_t>();
+    *quality = sum / port_.query(sectDataLeng)[0];
 }
 
-std::int32_t CVmxt7167::fetchRawDataSizeQ() {
-    trigger_.wai();
-    return exec(kFetch, "in fetchRawDataSizeQ()", 6).popReturnValue<std::int32_t>();
+std::int32_t Results::fetchRawDataSizeQ() {
+    const CDspCore::Hold held = holdAfterEnd();
+    return port_.read<std::int32_t>(k7167::fetchRawDataSizeQ);
 }
 
-std::int32_t CVmxt7167::fetchSectRawDataSizeQ(std::int32_t sector) {
-    trigger_.wai();
-    return exec(kFetch, "in fetchSectRawDataSizeQ()", 8, sector).popReturnValue<std::int32_t>();
+std::int32_t Results::fetchSectRawDataSizeQ(std::int32_t sector) {
+    const CDspCore::Hold held = holdAfterEnd();
+    return port_.read<std::int32_t>(k7167::fetchSectRawDataSizeQ, valuesOf(sector));
 }
 
-/// Fetches records of `Words` words, chunk by chunk until there are no more, and hands out each one with its number.
-/// More of them than announced are damaged data.
-template <std::size_t Words, typename Take, typename... Numbers>
-void CVmxt7167::fetchChunks(const char* text, const char* readText, std::size_t announced, Take take,
-                            Numbers... command) {
+/// Fetches until there are no more, and hands out each record with its number.
+void Results::fetchChunks(const Records& records, const TakeRecord& take) {
+    const auto announced = static_cast<std::size_t>(std::max(0, records.announced));
     for (std::size_t done = 0;;) {
-        exec(kFetch, text, command...);
-        const std::size_t count = dsp_.dspPeek(kChunkCoun);
+        port_.errors.check(port_.attempt(records.command, records.values).status(), records.text);
+        const std::size_t count = port_.dsp.dspPeek(kChunkCoun);
         if (count == 0) return;
-        if (count > std::min<std::size_t>(announced - done, dsp_mailbox::kParameterWords / Words))
-            errorReport(kDataCorrupt, text);
-        const auto words = errors_.reporting(readText, [&] { return readArea<std::int32_t>(kXferBuf, count * Words); });
+        if (count > std::min(announced - done, dsp_mailbox::kParameterWords / records.words))
+            port_.errors.errorReport(kDataCorrupt, records.text);
+        const auto words = port_.errors.reporting(
+            records.readText, [&] { return readArea<std::int32_t>(kXferBuf, count * records.words); });
         for (std::size_t i = 0; i < count; ++i)
-            take(done++, &words[i * Words]);
+            take(done++, &words[i * records.words]);
     }
 }
 
-void CVmxt7167::fetchRawDataQ(std::int32_t* sectors, std::int32_t* positions, std::int32_t* read,
-                              std::int32_t* written) {
-    constexpr char text[] = "in fetchRawDataQ()";
-    const std::size_t announced = static_cast<std::size_t>(std::max(0, fetchRawDataSizeQ()));
-    dsp_.dspPoke(kRawReadPos, 0);
+void Results::fetchRawDataQ(std::int32_t* sectors, std::int32_t* positions, std::int32_t* read, std::int32_t* written) {
+    const CDspCore::Hold held = holdAfterEnd();
+    const auto count = port_.read<std::int32_t>(k7167::fetchRawDataSizeQ);
+    if (count > 0) platform::requirePointers(driver_status::kOutOfRange, sectors, positions, read, written);
+    port_.dsp.dspPoke(kRawReadPos, 0);
     auto take = [&](std::size_t i, const std::int32_t* record) {
         sectors[i] = record[0];
         positions[i] = record[1];
         read[i] = record[2];
         written[i] = record[3];
     };
-    fetchChunks<4>(text, text, announced, take, 7);
+    fetchChunks({.command = k7167::fetchRawDataQ, .words = 4, .announced = count}, take);
 }
 
-void CVmxt7167::fetchSectRawDataQ(std::int32_t sector, std::int32_t* positions, std::int32_t* read,
-                                  std::int32_t* written) {
-    constexpr char text[] = "in fetchSectRawDataQ()";
-    const std::size_t announced = static_cast<std::size_t>(std::max(0, fetchSectRawDataSizeQ(sector)));
-    dsp_.dspPoke(kRawReadPos, 0);
-    dsp_.dspPoke(kFetchSectNo, toDspWord(sector));
+void Results::fetchSectRawDataQ(std::int32_t sector, std::int32_t* positions, std::int32_t* read,
+                                std::int32_t* written) {
+    const CDspCore::Hold held = holdAfterEnd();
+    const auto count = port_.read<std::int32_t>(k7167::fetchSectRawDataSizeQ, valuesOf(sector));
+    if (count > 0) platform::requirePointers(driver_status::kOutOfRange, positions, read, written);
+    port_.dsp.dspPoke(kRawReadPos, 0);
+    port_.dsp.dspPoke(kFetchSectNo, toDspWord(sector));
     auto take = [&](std::size_t i, const std::int32_t* record) {
         positions[i] = record[0];
         read[i] = record[1];
         written[i] = record[2];
     };
-    fetchChunks<3>(text, text, announced, take, 9);
+    fetchChunks({.command = k7167::fetchSectRawDataQ, .words = 3, .announced = count}, take);
 }
 
-/// What a data segment writes to a sector, or what the last read expected there (segment -1). Gives the bytes.
-std::size_t CVmxt7167::sectRefDataQ(std::int32_t segment, std::int32_t sector, std::int32_t* data) {
-    const std::size_t bytes = static_cast<std::size_t>(std::max(0, query(sectDataLeng)));
-    dsp_.dspPoke(kFetchSectNo, toDspWord(sector));
-    dsp_.dspPoke(kRefReadPos, 0);
-    auto take = [&](std::size_t i, const std::int32_t* byte) { data[i] = *byte; };
-    fetchChunks<1>("in sectRefDataQ()", "in fetchRefDataQ()", bytes, take, 10, segment);
+/// What a data segment writes to a sector. Gives the number of bytes.
+std::int32_t Results::sectRefDataQ(std::int32_t segment, std::int32_t sector, std::int32_t* data) {
+    const auto bytes = static_cast<std::int32_t>(port_.query(sectDataLeng)[0]);
+    port_.dsp.dspPoke(kFetchSectNo, toDspWord(sector));
+    port_.dsp.dspPoke(kRefReadPos, 0);
+    fetchChunks({.command = k7167::sectRefDataQ,
+                 .values = valuesOf(segment),
+                 .words = 1,
+                 .announced = bytes,
+                 .readText = "in fetchRefDataQ()"},
+                [&](std::size_t i, const std::int32_t* byte) { data[i] = *byte; });
     return bytes;
 }
 
-void CVmxt7167::sectUserDataQ(std::int16_t segment, std::int32_t sector, std::int32_t* data) {
-    if (segTypeQ(segment) == 0)
-        errorReport(kIllegalSegment, "seg(" + std::to_string(segment) + ") is illegal data segment in sectUserDataQ()");
-    require(0 <= sector && sector < query(sectCoun));
+void Results::sectUserDataQ(std::int16_t segment, std::int32_t sector, std::int32_t* data) {
+    const CDspCore::Hold held = port_.dsp.hold();
+    dataSegments_.requireDefined(segment, "sectUserDataQ()");
+    port_.errors.require(0 <= sector && sector < port_.query(sectCoun)[0]);
     sectRefDataQ(segment, sector, data);
 }
 
 /// Rebuilds what was read from what was written and the records of wrong bytes.
-void CVmxt7167::fetchSectReadDataQ(std::int32_t sector, std::int32_t* data) {
+void Results::fetchSectReadDataQ(std::int32_t sector, std::int32_t* data) {
     constexpr char text[] = "in fetchSectReadDataQ()";
-    trigger_.wai();
-    const std::size_t bytes = sectRefDataQ(-1, sector, data);
+    const CDspCore::Hold held = holdAfterEnd();
+    const std::int32_t bytes = sectRefDataQ(kExpectedAtLastRead, sector, data);
 
-    CDspExecParam list(dsp_);
-    const Status status = list.pushParam(14, sector).exec(kFetch);
-    const auto errors = list.popReturnValue<std::int32_t>();
-    const bool isCorrupt = list.popReturnValue<std::int32_t>() != 0;
-    if (status != kOverflow) check(status, "in fetchLastSectQ()");
-    if (isCorrupt) errorReport(kDataCorrupt, text);
-    if (errors == 0 && status == 0) return; // after an overflow there may be errors without a count
+    CDspExecParam answer = port_.attempt(fetchLastSectQ, valuesOf(sector));
+    const auto errors = answer.popReturnValue<std::int32_t>();
+    const bool isCorrupt = answer.popReturnValue<std::int32_t>() != 0;
+    if (answer.status() != kOverflow) port_.errors.check(answer.status(), fetchLastSectQ.failure);
+    if (isCorrupt) port_.errors.errorReport(kDataCorrupt, text);
+    if (errors == 0 && answer.status() == 0) return; // after an overflow there may be errors without a count
 
-    const std::size_t announced = static_cast<std::size_t>(std::max(0, fetchSectRawDataSizeQ(sector)));
-    dsp_.dspPoke(kFetchSectNo, toDspWord(sector));
-    dsp_.dspPoke(kRawReadPos, dsp_.dspPeek(kRawSectStart));
+    const auto count = port_.read<std::int32_t>(k7167::fetchSectRawDataSizeQ, valuesOf(sector));
+    port_.dsp.dspPoke(kFetchSectNo, toDspWord(sector));
+    port_.dsp.dspPoke(kRawReadPos, port_.dsp.dspPeek(kRawSectStart));
     auto take = [&](std::size_t, const std::int32_t* record) {
-        const auto position = static_cast<std::uint32_t>(record[0]);
-        if (position >= bytes) errorReport(kDataCorrupt, text);
+        const std::int32_t position = record[0];
+        if (position < 0 || position >= bytes) port_.errors.errorReport(kDataCorrupt, text);
         data[position] = record[1];
     };
-    fetchChunks<3>(text, text, announced, take, 9);
-    if (dsp_.dspPeek(kRawDataStat) == kRawOverflow) errorReport(kOverflow, text);
+    fetchChunks({.command = k7167::fetchSectRawDataQ, .words = 3, .announced = count, .text = text}, take);
+    if (port_.dsp.dspPeek(kRawDataStat) == kRawOverflow) port_.errors.errorReport(kOverflow, text);
 }
 
 } // namespace modules::k7167

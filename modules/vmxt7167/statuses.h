@@ -8,6 +8,7 @@ namespace modules::k7167 {
 
 using platform::status;
 
+inline constexpr platform::Status kInvalidSession = status(0xBFFC0D30);
 inline constexpr platform::Status kNoMemory = status(0xBFFC0D31);
 inline constexpr platform::Status kDataCorrupt = status(0xBFFC0D40);
 inline constexpr platform::Status kOverflow = status(0xBFFC0D41);

@@ -124,6 +124,7 @@ TEST_F(K7163Traffic, Service) {
     const std::int32_t settings[] = {4, 5};
     const double delays[] = {0.5, 0.25};
     const std::uint32_t words[] = {7, 8};
+    std::int32_t count = 0;
     sends(CALL(diagWritGate), "20 3", "diag_writ_gate(); ");
     sends(CALL(diagChanClock), "20 4", "diag_chan_cloc(); ");
     sends(CALL(diagPattMem), "20 5", "diag_patt_mem(); ");
@@ -145,12 +146,11 @@ TEST_F(K7163Traffic, Service) {
     sends(CALL(calSkewInt, 60), "1145 60");
     sends(CALL(calSkewInt_Q, out), "1146");
     sends(CALL(calSkewRes_Q, out, out, out, out, out, out), "1147", "cal_skew_res_Q(); ");
-    sends(CALL(calSkewList_Q, out, out, out, out, out), "1148", "cal_skew_list_Q(); ");
+    sends(CALL(calSkewList_Q, out, &count, out, out, out), "1148", "cal_skew_list_Q(); ");
     sends(CALL(writeCalData), "1121", "save_caldata_to_flash(); ");
     sends(CALL(calDataProgDelCsum, 9), "1122 9", "caldata_progdel_csum(); ");
     sends(CALL(calDataProgDel, 2, settings, delays), "1123 2 4 5 " + real(0.5f) + " " + real(0.25f),
           "caldata_progdel(); ");
-    std::int32_t count = 0;
     sends(CALL(calDataProgDel_Q, &count, out, out), "1124", "caldata_progdel_Q(); ");
     sends(CALL(dcBus_Q, 2, out), "1100 2", "dc_bus_Q();");
     sends(CALL(selDcBus, 3), "1101 3", "sel_dc_bus();");

@@ -94,7 +94,7 @@ TEST_F(K7167Definition, DamagedFilesAreRefusedAndLeaveNoneInUse) {
         write("bad.xml");
         std::tie(test->version, test->upperBit, test->syncMarks, test->readSettings, test->byteLengths) = kept;
         ASSERT_STATUS(select("rc8011"), 0);
-        EXPECT_STATUS(select("bad"), 0xBFFC0D4F);
+        EXPECT_STATUS(select("bad.xml"), 0xBFFC0D4F);
         std::uint16_t loaded = 1;
         vmxt7167_readChanInfoFileStat_Q(session, &loaded);
         EXPECT_EQ(loaded, 0);

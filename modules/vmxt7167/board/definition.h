@@ -75,12 +75,13 @@ private:
         std::int16_t period;
     };
 
+    void read(Element root);
     void readRegisters(Element addressList);
     void readControl(Element control);
     std::vector<RegisterField> readFields(Element parent) const;
     SettingGroup readSettings(Element parent) const;
     template <typename Value, typename Read>
-    void readConditionals(Element list, const char* item, std::vector<Conditional<Value>>& table, Read read);
+    void readConditionals(Element list, const char* item, std::vector<Conditional<Value>>& table, Read readValue);
     template <typename Value>
     std::optional<Value> inForce(const std::vector<Conditional<Value>>& table) const;
     bool holds(const RegisterSetting& setting) const;

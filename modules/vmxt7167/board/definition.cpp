@@ -1,4 +1,4 @@
-#include "modules/vmxt7167/definition.h"
+#include "modules/vmxt7167/board/definition.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -53,9 +53,18 @@ ReadChanInfoXmlReader::ReadChanInfoXmlReader(const std::filesystem::path& file) 
     Element root = document.root();
     if (root.name() != kRoot) return;
 
+    try {
+        read(root);
+    } catch (const Error& error) {
+        platform::xml::reportRefusal(file, error.what());
+        throw;
+    }
+}
+
+void ReadChanInfoXmlReader::read(Element root) {
     Element info = need(root, "FileInfo");
     textOf(info, "Name");
-    if (textOf(info, "DataVersion") != kDataVersion) throw Error(file.string() + ": unknown version of the data");
+    if (textOf(info, "DataVersion") != kDataVersion) throw Error("unknown version of the data");
     icName_ = textOf(need(root, "ReadChanIcInfo"), "Name");
     readRegisters(need(need(root, "RegisterInfo"), "AddressList"));
     readControl(need(root, "ControlInfo"));
@@ -134,9 +143,9 @@ ReadChanInfoXmlReader::SettingGroup ReadChanInfoXmlReader::readSettings(Element 
 
 template <typename Value, typename Read>
 void ReadChanInfoXmlReader::readConditionals(Element list, const char* item, std::vector<Conditional<Value>>& table,
-                                             Read read) {
+                                             Read readValue) {
     for (Element element : list.children(item)) {
-        Conditional<Value> entry{read(element), {}};
+        Conditional<Value> entry{readValue(element), {}};
         for (Element group : element.children("RegisterSettings")) {
             entry.groups.push_back(readSettings(group));
             for (const RegisterSetting& setting : entry.groups.back())
