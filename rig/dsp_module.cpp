@@ -47,7 +47,13 @@ void DspModule::refuseWith(std::int16_t code) {
     codes_.refused = code;
 }
 
+void DspModule::setCommandTime(platform::Clock::duration time) {
+    std::lock_guard lock(mutex_);
+    commandTime_ = time;
+}
+
 void DspModule::boot() {
+    answer_.reset();
     stopMeasuring();
     isHanging_ = false;
     std::fill(memory_.begin(), memory_.end(), 0);
@@ -55,8 +61,9 @@ void DspModule::boot() {
     setMemory(kFirmwareText, std::vector<std::uint32_t>(firmware.begin(), firmware.end()));
 }
 
-std::uint16_t DspModule::status() const {
-    return (isHanging_ ? kBusy : 0) | (isMeasuring() && !isUnseen_ ? kMeasuring : 0);
+std::uint16_t DspModule::status() {
+    answerWhenDue();
+    return (isHanging_ || answer_ ? kBusy : 0) | (isMeasuring() && !isUnseen_ ? kMeasuring : 0);
 }
 
 void DspModule::control(std::uint16_t bits) {
@@ -68,7 +75,7 @@ void DspModule::control(std::uint16_t bits) {
         stopMeasuring();
         if (isHanging_) answer(codes_.aborted, {});
     }
-    if (bits & kStart && !isHanging_) runCommand();
+    if (bits & kStart && !(status() & kBusy)) runCommand();
 }
 
 void DspModule::runCommand() {
@@ -88,7 +95,14 @@ void DspModule::runCommand() {
     auto& results = command.results;
     if (fault == Fault::garbage) std::fill(results.begin(), results.end(), 0xDEADBEEF);
     if (fault == Fault::cut) results.resize(results.size() / 2);
-    answer(code, results);
+    answer_ = {platform::Clock::now() + commandTime_, code, std::move(results)};
+}
+
+/// Whoever looks at the module finds what it has done by then.
+void DspModule::answerWhenDue() {
+    if (!answer_ || platform::Clock::now() < answer_->due) return;
+    answer(answer_->code, answer_->results);
+    answer_.reset();
 }
 
 void DspModule::answer(std::int16_t code, std::span<const std::uint32_t> results) {
@@ -192,6 +206,7 @@ ViStatus DspModule::moveIn(ViUInt16 space, ViBusAddress offset, std::span<std::u
     if (!words) return VxiModule::moveIn(space, offset, values);
     if (ViStatus status = begin("in", space, offset); status < VI_SUCCESS) return status;
     std::lock_guard lock(mutex_);
+    answerWhenDue();
     std::copy_n(words, values.size(), values.begin());
     return VI_SUCCESS;
 }
@@ -201,6 +216,7 @@ ViStatus DspModule::moveOut(ViUInt16 space, ViBusAddress offset, std::span<const
     if (!words) return VxiModule::moveOut(space, offset, values);
     if (ViStatus status = begin("out", space, offset); status < VI_SUCCESS) return status;
     std::lock_guard lock(mutex_);
+    answerWhenDue();
     std::copy(values.begin(), values.end(), words);
     return VI_SUCCESS;
 }

@@ -3,7 +3,7 @@
 // measurements into pieces.
 //
 // Commands appear in the log, and can be told to fail, as "dsp" with the number and the first parameters:
-// "dsp 310 28".
+// "dsp 310 28". A command acts at once, but the processor stays busy, and the answer away, for the time it takes.
 #pragma once
 
 #include "modules/common/dsp_mailbox.h"
@@ -64,6 +64,8 @@ public:
 
     /// Commands that are told to fail with Fault::refuse get this return code from now on.
     void refuseWith(std::int16_t code);
+    /// How long each command takes from now on.
+    void setCommandTime(platform::Clock::duration time);
 
 protected:
     /// What the module's processor answers by itself.
@@ -108,10 +110,11 @@ protected:
 
 private:
     void control(std::uint16_t bits);
-    std::uint16_t status() const;
+    std::uint16_t status();
     void boot();
     void runCommand();
     void answer(std::int16_t code, std::span<const std::uint32_t> results);
+    void answerWhenDue();
     void work(std::stop_token stop);
     platform::Clock::duration onTrigger(const Trigger& trigger);
     std::uint32_t* memoryAt(ViUInt16 space, ViBusAddress offset, std::size_t count);
@@ -119,8 +122,15 @@ private:
     ReturnCodes codes_;
     std::vector<std::uint32_t> memory_;
     bool isHanging_ = false; // a command that never ends by itself
-    Piece next_;             // set while measuring
-    std::optional<Cue> cue_; // set while its pieces wait for triggers
+    platform::Clock::duration commandTime_ = std::chrono::microseconds(50);
+    struct Answer {
+        platform::Clock::time_point due;
+        std::int16_t code;
+        std::vector<std::uint32_t> results;
+    };
+    std::optional<Answer> answer_; // of the command at work
+    Piece next_;                   // set while measuring
+    std::optional<Cue> cue_;       // set while its pieces wait for triggers
     bool isArmed_ = false;
     bool isUnseen_ = false;
     std::uint64_t measurement_ = 0;

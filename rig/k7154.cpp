@@ -52,6 +52,7 @@ K7154::K7154(const BenchEntry& entry)
       }) {
     fill(flash_.bytes);
     setWord(VI_A16_SPACE, a16::kControl, kNormal);
+    setWord(VI_A16_SPACE, a16::kInterrupt, kInterrupterOff);
     setWord(VI_A16_SPACE, a16::kStatus, kFirstWithoutOverflow | kSecondWithoutOverflow);
     addMemory(VI_A24_SPACE, kWindowSize);
     onRead(VI_A24_SPACE, 0, kWindowSize, [this](std::uint32_t offset) { return readRegister(offset); });
@@ -145,7 +146,7 @@ void K7154::deliver() {
     measurement_.reset();
     setWord(VI_A16_SPACE, a16::kStatus, status);
     setWord(VI_A24_SPACE, a24::kMeasure, word(VI_A24_SPACE, a24::kMeasure) & static_cast<std::uint16_t>(~kReady));
-    signal(kMeasurementEnded >> 8);
+    if (!(word(VI_A16_SPACE, a16::kInterrupt) & kInterrupterOff)) signal(kMeasurementEnded >> 8);
 }
 
 } // namespace rig

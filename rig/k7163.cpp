@@ -9,6 +9,7 @@
 
 namespace rig {
 
+namespace manual = modules::k7163;
 using platform::Clock;
 
 namespace {
@@ -38,20 +39,20 @@ enum SegmentType : std::size_t { kBitRates, kDataNumbers };
 
 // What the module only keeps and gives back.
 const modules::Command* const kSettings[] = {
-    &modules::k7163::clocRefSour,       &modules::k7163::clocOutSour,
-    &modules::k7163::selPatt,           &modules::k7163::prePatt,
-    &modules::k7163::preDataPol,        &modules::k7163::postDataPol,
-    &modules::k7163::trigSour,          &modules::k7163::gateDel,
-    &modules::k7163::gateAper,          &modules::k7163::gateDest,
-    &modules::k7163::dataDel,           &modules::k7163::dataAper,
-    &modules::k7163::dataDelOffset,     &modules::k7163::dataAperOffset,
-    &modules::k7163::gateContMode,      &modules::k7163::segLoopMode,
-    &modules::k7163::segDataSel,        &modules::k7163::writeDataPolMode,
-    &modules::k7163::selDcBus,          &modules::k7163::outpPortAux,
-    &modules::k7163::calSkewStat,       &modules::k7163::calSkewSour,
-    &modules::k7163::calSkewThr,        &modules::k7163::calSkewDel,
-    &modules::k7163::calSkewDelVal,     &modules::k7163::calSkewDelSweRangAuto,
-    &modules::k7163::calSkewDelSweRang, &modules::k7163::calSkewInt,
+    &manual::clocRefSour,       &manual::clocOutSour,
+    &manual::selPatt,           &manual::prePatt,
+    &manual::preDataPol,        &manual::postDataPol,
+    &manual::trigSour,          &manual::gateDel,
+    &manual::gateAper,          &manual::gateDest,
+    &manual::dataDel,           &manual::dataAper,
+    &manual::dataDelOffset,     &manual::dataAperOffset,
+    &manual::gateContMode,      &manual::segLoopMode,
+    &manual::segDataSel,        &manual::writeDataPolMode,
+    &manual::selDcBus,          &manual::outpPortAux,
+    &manual::calSkewStat,       &manual::calSkewSour,
+    &manual::calSkewThr,        &manual::calSkewDel,
+    &manual::calSkewDelVal,     &manual::calSkewDelSweRangAuto,
+    &manual::calSkewDelSweRang, &manual::calSkewInt,
 };
 
 /// A segment shorter than the points repeats its last value, or all of them.
@@ -62,54 +63,54 @@ std::uint32_t valueAt(const std::vector<std::uint32_t>& values, std::size_t poin
 } // namespace
 
 const K7163::Row K7163::kCommands[] = {
-    {10, &K7163::succeed},
-    {20, &K7163::succeed},
-    {100, &K7163::setBitRate},
-    {500, &K7163::createSequence},
-    {501, &K7163::loadSequence},
-    {504, &K7163::deleteSequence},
-    {511, &K7163::defineSegment},
-    {512, &K7163::redefineSegment},
-    {514, &K7163::deleteSegment},
-    {601, &K7163::defineDataSegment},
-    {602, &K7163::askDataSegment},
-    {603, &K7163::clearDataSegment},
-    {606, &K7163::askDataSegment},
-    {607, &K7163::askDataSegment},
-    {900, &K7163::startSequence},
-    {901, &K7163::selectSequence},
-    {1000, &K7163::setVco},
-    {1001, &K7163::queryVco},
-    {1002, &K7163::setVco},
-    {1003, &K7163::queryVco},
-    {1010, &K7163::moveRegister},
-    {1011, &K7163::moveRegister},
-    {1012, &K7163::succeed},
-    {1030, &K7163::defineSinglePattern},
-    {1032, &K7163::defineSinglePattern},
-    {1034, &K7163::defineSinglePattern},
-    {1036, &K7163::defineSinglePattern},
-    {1038, &K7163::freeBlockPattern},
-    {1050, &K7163::movePatternMemory},
-    {1051, &K7163::movePatternMemory},
-    {1070, &K7163::startOutput},
-    {1071, &K7163::triggerOutput},
-    {1072, &K7163::startFreeRun},
-    {1073, &K7163::stopFreeRun},
-    {1074, &K7163::prepareOutput},
-    {1100, &K7163::readMonitor},
-    {1103, &K7163::readMonitor},
-    {1120, &K7163::calibrationData},
-    {1121, &K7163::calibrationData},
-    {1122, &K7163::calibrationData},
-    {1123, &K7163::calibrationData},
-    {1124, &K7163::calibrationData},
-    {1130, &K7163::calibrateSkew},
-    {1147, &K7163::calibrateSkew},
-    {1148, &K7163::calibrateSkew},
-    {1150, &K7163::readMonitor},
-    {1170, &K7163::readMonitor},
-    {1171, &K7163::readMonitor},
+    {manual::makeExistPattern.code(), &K7163::succeed},
+    {manual::diagDcBus.code(), &K7163::succeed},
+    {manual::chanBitRateImm.code(), &K7163::setBitRate},
+    {manual::kStore.createSequence, &K7163::createSequence},
+    {manual::kStore.loadSequence, &K7163::loadSequence},
+    {manual::kStore.deleteSequence, &K7163::deleteSequence},
+    {manual::kStore.createSegment, &K7163::defineSegment},
+    {manual::kStore.loadSegment, &K7163::redefineSegment},
+    {manual::kStore.deleteSegment, &K7163::deleteSegment},
+    {manual::segErase.code(), &K7163::defineDataSegment},
+    {manual::segErase.query, &K7163::askDataSegment},
+    {manual::segCle.code(), &K7163::clearDataSegment},
+    {manual::segType_Q.code(), &K7163::askDataSegment},
+    {manual::segChanBitData_Q.code(), &K7163::askDataSegment},
+    {manual::startSeq.code(), &K7163::startSequence},
+    {manual::selectSeq.code(), &K7163::selectSequence},
+    {manual::vcoFreq.code(), &K7163::setVco},
+    {manual::vcoFreq.query, &K7163::queryVco},
+    {manual::vcoFreqDiv.code(), &K7163::setVco},
+    {manual::vcoFreqDiv.query, &K7163::queryVco},
+    {manual::parenWrite.code(), &K7163::moveRegister},
+    {manual::parenRead.code(), &K7163::moveRegister},
+    {manual::loadFreq.code(), &K7163::succeed},
+    {manual::repPatt.code(), &K7163::defineSinglePattern},
+    {manual::chirPatt.code(), &K7163::defineSinglePattern},
+    {manual::pranPatt.code(), &K7163::defineSinglePattern},
+    {manual::blockPatt.code(), &K7163::defineSinglePattern},
+    {manual::freeBlockPatt.code(), &K7163::freeBlockPattern},
+    {manual::patMem.code(), &K7163::movePatternMemory},
+    {manual::patMem_Q.code(), &K7163::movePatternMemory},
+    {manual::startImm.code(), &K7163::startOutput},
+    {manual::trigImm.code(), &K7163::triggerOutput},
+    {manual::initFrun.code(), &K7163::startFreeRun},
+    {manual::aborFrun.code(), &K7163::stopFreeRun},
+    {manual::prepareImm.code(), &K7163::prepareOutput},
+    {manual::dcBus_Q.code(), &K7163::readMonitor},
+    {manual::dcBusAd_Q.code(), &K7163::readMonitor},
+    {manual::loadCalData.code(), &K7163::calibrationData},
+    {manual::writeCalData.code(), &K7163::calibrationData},
+    {manual::calDataProgDelCsum.code(), &K7163::calibrationData},
+    {manual::calDataProgDel.code(), &K7163::calibrationData},
+    {manual::calDataProgDel_Q.code(), &K7163::calibrationData},
+    {manual::calSkewExec.code(), &K7163::calibrateSkew},
+    {manual::calSkewRes_Q.code(), &K7163::calibrateSkew},
+    {manual::calSkewList_Q.code(), &K7163::calibrateSkew},
+    {manual::tickCount_Q.code(), &K7163::readMonitor},
+    {manual::temp_Q.code(), &K7163::readMonitor},
+    {manual::skewMonAd_Q.code(), &K7163::readMonitor},
 };
 
 K7163::K7163(const BenchEntry& entry) : DspModule(entry, {.refused = kHardwareError, .aborted = kAborted}) {
@@ -125,12 +126,12 @@ void K7163::restart() { state_ = {}; }
 
 std::int16_t K7163::execute(DspCommand& command) {
     for (const modules::Command* setting : kSettings) {
-        if (command.number == setting->number.command) {
+        if (command.number == setting->code()) {
             state_.settings[command.number] = command.takeWords();
             return 0;
         }
         if (command.number == setting->query) {
-            command.results = state_.settings[setting->number.command];
+            command.results = state_.settings[setting->code()];
             command.results.resize(setting->count());
             return 0;
         }
@@ -141,8 +142,8 @@ std::int16_t K7163::execute(DspCommand& command) {
 }
 
 /// The first parameter last set, 0 after power-on.
-std::uint32_t K7163::setting(std::uint32_t command) const {
-    auto found = state_.settings.find(command);
+std::uint32_t K7163::setting(const modules::Command& command) const {
+    auto found = state_.settings.find(command.code());
     return found == state_.settings.end() || found->second.empty() ? 0 : found->second.front();
 }
 
@@ -151,11 +152,10 @@ std::uint32_t K7163::setting(std::uint32_t command) const {
 /// The oscillator runs above 1.3 GHz; what is slower is divided.
 std::int16_t K7163::setBitRate(DspCommand& command) {
     auto rate = command.take<double>();
-    if (!(rate >= modules::k7163::kLowestBitRate) ||
-        (revision() == 'C' && rate > modules::k7163::kHighestBitRateOfRevisionC))
+    if (!(rate >= manual::kLowestBitRate) || (revision() == 'C' && rate > manual::kHighestBitRateOfRevisionC))
         return kOutOfRange;
     std::uint32_t divider = 1;
-    while (rate * divider < modules::k7163::vcoFreq.parameters[0].lowest)
+    while (rate * divider < manual::vcoFreq.parameters[0].lowest)
         divider += divider < 16 ? divider : 16;
     state_.vcoHz = rate * divider;
     state_.vcoDivider = divider;
@@ -163,7 +163,7 @@ std::int16_t K7163::setBitRate(DspCommand& command) {
 }
 
 std::int16_t K7163::setVco(DspCommand& command) {
-    if (command.number == 1000)
+    if (command.number == manual::vcoFreq.code())
         state_.vcoHz = command.take<double>();
     else
         state_.vcoDivider = std::max(1u, command.take<std::uint32_t>());
@@ -171,7 +171,7 @@ std::int16_t K7163::setVco(DspCommand& command) {
 }
 
 std::int16_t K7163::queryVco(DspCommand& command) {
-    if (command.number == 1001)
+    if (command.number == manual::vcoFreq.query)
         command.give(state_.vcoHz);
     else
         command.give(state_.vcoDivider);
@@ -181,14 +181,17 @@ std::int16_t K7163::queryVco(DspCommand& command) {
 // Patterns and data segments
 
 std::int16_t K7163::defineSinglePattern(DspCommand& command) {
-    const std::uint32_t kind =
-        command.number == 1036 ? +ChannelData::kBlock : ChannelData::kRepeat + (command.number - 1030) / 2;
+    const std::uint32_t kind = command.number == manual::blockPatt.code()
+                                   ? +ChannelData::kBlock
+                                   : ChannelData::kRepeat + (command.number - manual::repPatt.code()) / 2;
     state_.singlePatterns[command.number] = {kind, command.takeWords()};
     command.give(++state_.lastHandle);
     return 0;
 }
 
-std::int16_t K7163::freeBlockPattern(DspCommand&) { return state_.singlePatterns.erase(1036) ? 0 : kNoData; }
+std::int16_t K7163::freeBlockPattern(DspCommand&) {
+    return state_.singlePatterns.erase(manual::blockPatt.code()) ? 0 : kNoData;
+}
 
 std::int16_t K7163::defineDataSegment(DspCommand& command) {
     std::uint32_t number = 1;
@@ -201,14 +204,14 @@ std::int16_t K7163::defineDataSegment(DspCommand& command) {
     return 0;
 }
 
-/// Its definition (602), its kind (606), or its levels on the channel (607).
+/// Its definition, its kind, or its levels on the channel.
 std::int16_t K7163::askDataSegment(DspCommand& command) {
     auto found = state_.dataSegments.find(command.take<std::uint32_t>());
     if (found == state_.dataSegments.end()) return kNoData;
     const ChannelData& data = found->second;
-    if (command.number == 606) {
+    if (command.number == manual::segType_Q.code()) {
         command.give(data.kind);
-    } else if (command.number == 602) {
+    } else if (command.number == manual::segErase.query) {
         if (command.take<std::uint32_t>() != data.kind) return kOutOfRange;
         command.results = data.definition;
     } else {
@@ -276,9 +279,11 @@ std::int16_t K7163::deleteSequence(DspCommand& command) {
 
 /// The data segment in use; without one, the single pattern.
 const ChannelData* K7163::selectedData() const {
-    constexpr std::uint32_t definedBy[] = {1030, 1032, 1034, 1036};
-    if (auto data = state_.dataSegments.find(setting(604)); data != state_.dataSegments.end()) return &data->second;
-    auto pattern = state_.singlePatterns.find(definedBy[setting(1020) % std::size(definedBy)]);
+    constexpr std::uint32_t definedBy[] = {manual::repPatt.code(), manual::chirPatt.code(), manual::pranPatt.code(),
+                                           manual::blockPatt.code()};
+    if (auto data = state_.dataSegments.find(setting(manual::segDataSel)); data != state_.dataSegments.end())
+        return &data->second;
+    auto pattern = state_.singlePatterns.find(definedBy[setting(manual::selPatt) % std::size(definedBy)]);
     return pattern == state_.singlePatterns.end() ? nullptr : &pattern->second;
 }
 
@@ -295,7 +300,7 @@ K7163::Piece K7163::writing(std::int32_t count) {
     };
 }
 
-K7163::Cue K7163::triggers(std::int64_t count) const { return {count, backplaneLine(setting(1060))}; }
+K7163::Cue K7163::triggers(std::int64_t count) const { return {count, backplaneLine(setting(manual::trigSour))}; }
 
 std::int16_t K7163::startOutput(DspCommand& command) {
     if (isMeasuring()) return kWrongState;
@@ -352,7 +357,9 @@ std::int16_t K7163::startSequence(DspCommand& command) {
 void K7163::writePoint(const Step& step, std::size_t point) {
     auto value = [&](SegmentType type) {
         auto segment = state_.segments.find(step.segments[type]);
-        return segment == state_.segments.end() ? 0 : valueAt(segment->second.values, point, setting(550) != 0);
+        return segment == state_.segments.end()
+                   ? 0
+                   : valueAt(segment->second.values, point, setting(manual::segLoopMode) != 0);
     };
     auto data = state_.dataSegments.find(value(kDataNumbers));
     if (data != state_.dataSegments.end()) data->second.write(std::bit_cast<float>(value(kBitRates)));
@@ -362,7 +369,7 @@ void K7163::writePoint(const Step& step, std::size_t point) {
 
 std::int16_t K7163::moveRegister(DspCommand& command) {
     std::uint32_t& value = state_.registers[command.take<std::uint32_t>() % std::size(state_.registers)];
-    if (command.number == 1010)
+    if (command.number == manual::parenWrite.code())
         value = command.take<std::uint32_t>();
     else
         command.give(value);
@@ -373,7 +380,7 @@ std::int16_t K7163::movePatternMemory(DspCommand& command) {
     auto count = command.take<std::uint32_t>(), address = command.take<std::uint32_t>();
     if (address > state_.patternMemory.size() || count > state_.patternMemory.size() - address) return kOutOfRange;
     auto first = state_.patternMemory.begin() + address;
-    if (command.number == 1050)
+    if (command.number == manual::patMem.code())
         std::ranges::copy(command.takeWords(count), first);
     else
         command.results.assign(first, first + count);
@@ -385,13 +392,13 @@ std::int16_t K7163::readMonitor(DspCommand& command) {
     constexpr double sensorCelsius[] = {36.5, 41.0};
     constexpr double stepsPerVolt = 100;
     auto supply = [&](std::uint32_t channel) { return supplyVolts[channel % std::size(supplyVolts)]; };
-    if (command.number == 1100)
+    if (command.number == manual::dcBus_Q.code())
         command.give(supply(command.take<std::uint32_t>()));
-    else if (command.number == 1103)
-        command.give(static_cast<std::int32_t>(supply(setting(1101)) * stepsPerVolt));
-    else if (command.number == 1150)
+    else if (command.number == manual::dcBusAd_Q.code())
+        command.give(static_cast<std::int32_t>(supply(setting(manual::selDcBus)) * stepsPerVolt));
+    else if (command.number == manual::tickCount_Q.code())
         command.give(std::chrono::floor<std::chrono::milliseconds>(Clock::now().time_since_epoch()).count());
-    else if (command.number == 1170)
+    else if (command.number == manual::temp_Q.code())
         command.give(sensorCelsius[command.take<std::uint32_t>() % std::size(sensorCelsius)]);
     else
         command.give(100 * command.take());
@@ -402,14 +409,14 @@ std::int16_t K7163::readMonitor(DspCommand& command) {
 std::int16_t K7163::calibrationData(DspCommand& command) {
     if (revision() == 'C') return kUnsupported;
     DelayTable& table = state_.delayTable;
-    if (command.number == 1120) {
+    if (command.number == manual::loadCalData.code()) {
         table = flash_;
-    } else if (command.number == 1121) {
+    } else if (command.number == manual::writeCalData.code()) {
         flash_ = table;
-    } else if (command.number == 1123) {
+    } else if (command.number == manual::calDataProgDel.code()) {
         auto count = command.take<std::uint32_t>();
         table = {command.takeWords(count), command.takeWords(count)};
-    } else if (command.number == 1124) {
+    } else if (command.number == manual::calDataProgDel_Q.code()) {
         command.give(table.settings.size());
         for (const auto* words : {&table.settings, &table.delays})
             command.results.insert(command.results.end(), words->begin(), words->end());
@@ -417,13 +424,13 @@ std::int16_t K7163::calibrationData(DspCommand& command) {
     return 0;
 }
 
-/// A sweep over the settings of the delay (1130), the counts it has found (1147), and all sweeps so far (1148).
+/// A sweep over the settings of the delay, the counts it has found, and all sweeps so far.
 std::int16_t K7163::calibrateSkew(DspCommand& command) {
     constexpr std::int32_t bestDelay = 20, sweptDelays = 41;
     auto& done = state_.skewCalibrations;
-    if (command.number == 1130) {
+    if (command.number == manual::calSkewExec.code()) {
         done.push_back(command.take<double>());
-    } else if (command.number == 1147) {
+    } else if (command.number == manual::calSkewRes_Q.code()) {
         for (std::int32_t result :
              {done.empty() ? 0 : 1, bestDelay, sweptDelays, done.empty() ? -1 : 0, sweptDelays - 1})
             command.give(result);

@@ -2,6 +2,7 @@
 // trigger. Its commands are those of the module's manual.
 #pragma once
 
+#include "modules/common/command.h"
 #include "rig/channel_data.h"
 #include "rig/dsp_module.h"
 
@@ -89,7 +90,7 @@ private:
     std::int16_t calibrationData(DspCommand & command);
     std::int16_t calibrateSkew(DspCommand & command);
 
-    std::uint32_t setting(std::uint32_t command) const;
+    std::uint32_t setting(const modules::Command& command) const;
     double bitRateHz() const { return state_.vcoHz / state_.vcoDivider; }
     const ChannelData* selectedData() const;
     Piece writing(std::int32_t count);

@@ -1,6 +1,7 @@
 // Commands of the read channel module but for its measurements, which stand in k7167_measurement.cpp.
 #include "rig/k7167.h"
 
+#include "modules/vmxt7167/commands.h"
 #include "rig/models.h"
 
 #include <algorithm>
@@ -8,9 +9,11 @@
 
 namespace rig {
 
+namespace manual = modules::k7167;
+
 namespace {
 
-const Model<K7167> k7167("K7167");
+const Model<K7167> model("K7167");
 
 // Return codes of the module's manual.
 enum : std::int16_t {
@@ -25,17 +28,20 @@ enum : std::int16_t {
 
 constexpr std::size_t kSegmentsOfAType = 128;
 constexpr std::size_t kSequences = 32;
-constexpr std::uint32_t kPatternBits = 0x413002; // bit count of the pattern that command 172 shows
+constexpr std::uint32_t kPatternBits = 0x413002; // bit count of the pattern that was shown last
 constexpr std::uint32_t kRegisterAddresses = 0x416400, kRegisterValues = 0x416800;
 
-// Settings that are one number: the command that sets it, the one that reads it, the value after power-on.
+// Settings that the module only keeps and gives back, with the value after power-on.
 struct Setting {
-    std::uint32_t set, query, atPowerOn;
+    const modules::Command& command;
+    std::uint32_t atPowerOn = 0;
 };
-constexpr Setting kSettings[] = {{150, 151, 0}, {152, 153, 0}, {154, 155, 0},     {160, 161, 0},  {162, 163, 0},
-                                 {179, 180, 0}, {300, 301, 1}, {310, 311, 28},    {312, 313, 12}, {332, 333, 0},
-                                 {340, 341, 0}, {362, 363, 0}, {410, 411, 0},     {420, 421, 1},  {430, 431, 1},
-                                 {432, 433, 0}, {620, 621, 8}, {802, 803, 0x2000}};
+constexpr Setting kSettings[] = {
+    {manual::outpGateSel},      {manual::outpGatePol},    {manual::inpGatePol},      {manual::trigSour},
+    {manual::armSour},          {manual::userSyncStat},   {manual::sectCoun, 1},     {manual::sectPrePattLeng, 28},
+    {manual::sectDataLeng, 12}, {manual::sectTrigSour},   {manual::writGateDest},    {manual::syncWindMode},
+    {manual::rawDataAccStat},   {manual::readErrRep, 1},  {manual::burstLengThr, 1}, {manual::burstFlagThr},
+    {manual::byteLeng, 8},      {manual::romSize, 0x2000}};
 
 // Patterns by the number that the pattern query has for them.
 enum : std::uint32_t { kDataSegment, kPreamble, kSync, kFirstSync, kUserSync };
@@ -100,58 +106,58 @@ std::vector<bool> pseudoRandomBits(std::int32_t coefficient, std::int32_t initia
 } // namespace
 
 const K7167::Row K7167::kCommands[] = {
-    {100, &K7167::createSequence},
-    {101, &K7167::loadSequence},
-    {102, &K7167::deleteSequence},
-    {103, &K7167::deleteSequences},
-    {105, &K7167::createSegment},
-    {106, &K7167::loadSegment},
-    {107, &K7167::deleteSegment},
-    {108, &K7167::deleteSegments},
-    {110, &K7167::selectSequence},
-    {111, &K7167::startSequence},
-    {170, &K7167::defineDataSegment},
-    {172, &K7167::showPattern},
-    {173, &K7167::queryDataSegment},
-    {174, &K7167::queryDataSegmentType},
-    {175, &K7167::setPattern},
-    {176, &K7167::setPattern},
-    {177, &K7167::setUserSync},
-    {178, &K7167::queryUserSync},
-    {302, &K7167::sectorBytes},
-    {334, &K7167::succeed},
-    {342, &K7167::setGatePeriod},
-    {344, &K7167::succeed},
-    {346, &K7167::succeed},
-    {348, &K7167::succeed},
-    {350, &K7167::succeed},
-    {360, &K7167::succeed},
-    {370, &K7167::sectorState},
-    {371, &K7167::querySectorState},
-    {372, &K7167::setErrorThreshold},
-    {400, &K7167::fetch},
-    {610, &K7167::loadRegisterList},
-    {611, &K7167::freeRegisterList},
-    {612, &K7167::loadRegisterList},
-    {613, &K7167::freeRegisterList},
-    {614, &K7167::succeed},
-    {615, &K7167::succeed},
-    {651, &K7167::selectOperation},
-    {652, &K7167::startOperation},
-    {653, &K7167::startOperation},
-    {700, &K7167::succeed},
-    {701, &K7167::selfTestResult},
-    {710, &K7167::succeed},
-    {711, &K7167::memoryTestResult},
-    {800, &K7167::writeRom},
-    {801, &K7167::readRom},
-    {804, &K7167::writeIo},
-    {805, &K7167::readIo},
-    {806, &K7167::writeRegister},
-    {807, &K7167::readRegister},
-    {808, &K7167::moveRegisters},
-    {809, &K7167::moveRegisters},
-    {1000, &K7167::supplyVoltage},
+    {manual::kStore.createSequence, &K7167::createSequence},
+    {manual::kStore.loadSequence, &K7167::loadSequence},
+    {manual::kStore.deleteSequence, &K7167::deleteSequence},
+    {manual::kStore.deleteSequences, &K7167::deleteSequences},
+    {manual::kStore.createSegment, &K7167::createSegment},
+    {manual::kStore.loadSegment, &K7167::loadSegment},
+    {manual::kStore.deleteSegment, &K7167::deleteSegment},
+    {manual::kStore.deleteSegments, &K7167::deleteSegments},
+    {manual::selectSeq.code(), &K7167::selectSequence},
+    {manual::startSeq.code(), &K7167::startSequence},
+    {manual::segCle.code(), &K7167::defineDataSegment},
+    {manual::showDataSegment.code(), &K7167::showPattern},
+    {manual::segPran.query, &K7167::queryDataSegment},
+    {manual::segTypeQ.code(), &K7167::queryDataSegmentType},
+    {manual::prePatt.code(), &K7167::setPattern},
+    {manual::firstSyncPatt.code(), &K7167::setPattern},
+    {manual::userSyncPatt.code(), &K7167::setUserSync},
+    {manual::userSyncPositionQ.code(), &K7167::queryUserSync},
+    {manual::sectByteCounQ.code(), &K7167::sectorBytes},
+    {manual::sectTrigEnableDelay.code(), &K7167::succeed},
+    {manual::gatePer.code(), &K7167::setGatePeriod},
+    {manual::writGateDel.code(), &K7167::succeed},
+    {manual::writGateAper.code(), &K7167::succeed},
+    {manual::readGateDel.code(), &K7167::succeed},
+    {manual::readGateAper.code(), &K7167::succeed},
+    {manual::syncWind.code(), &K7167::succeed},
+    {manual::sectStat.code(), &K7167::sectorState},
+    {manual::sectStatQ.code(), &K7167::querySectorState},
+    {manual::errThr.code(), &K7167::setErrorThreshold},
+    {manual::fetchQ.code(), &K7167::fetch},
+    {manual::allocOperRegs.code(), &K7167::loadRegisterList},
+    {manual::freeOperRegs.code(), &K7167::freeRegisterList},
+    {manual::allocSeqRegs.code(), &K7167::loadRegisterList},
+    {manual::freeSeqRegs.code(), &K7167::freeRegisterList},
+    {manual::allocChanQualRegs.code(), &K7167::succeed},
+    {manual::freeChanQualRegs.code(), &K7167::succeed},
+    {manual::selectOper.code(), &K7167::selectOperation},
+    {manual::startOper.code(), &K7167::startOperation},
+    {manual::startFrun.code(), &K7167::startOperation},
+    {manual::selfTest.code(), &K7167::succeed},
+    {manual::selfTestResultQ.code(), &K7167::selfTestResult},
+    {manual::memTest.code(), &K7167::succeed},
+    {manual::memTestResultQ.code(), &K7167::memoryTestResult},
+    {manual::writeRom.code(), &K7167::writeRom},
+    {manual::readRom.code(), &K7167::readRom},
+    {manual::writeIo.code(), &K7167::writeIo},
+    {manual::readIo.code(), &K7167::readIo},
+    {manual::readChanReg.code(), &K7167::writeRegister},
+    {manual::readChanRegQ.code(), &K7167::readRegister},
+    {manual::readChanMultReg.code(), &K7167::moveRegisters},
+    {manual::readChanMultRegQ.code(), &K7167::moveRegisters},
+    {manual::dcBusQ.code(), &K7167::supplyVoltage},
 };
 
 K7167::K7167(const BenchEntry& entry)
@@ -163,15 +169,16 @@ K7167::K7167(const BenchEntry& entry)
 void K7167::restart() {
     state_ = {};
     for (const Setting& setting : kSettings)
-        state_.settings[setting.set] = setting.atPowerOn;
+        state_.settings[setting.command.code()] = setting.atPowerOn;
     state_.patterns[kPreamble] = state_.patterns[kFirstSync] = std::vector<bool>(8);
 }
 
 std::int16_t K7167::execute(DspCommand& command) {
     for (const Setting& setting : kSettings) {
-        if (command.number == setting.set) state_.settings[setting.set] = command.take<std::uint32_t>();
-        if (command.number == setting.query) command.give(state_.settings[setting.set]);
-        if (command.number == setting.set || command.number == setting.query) return 0;
+        const std::uint32_t set = setting.command.code(), query = setting.command.query;
+        if (command.number == set) state_.settings[set] = command.take<std::uint32_t>();
+        if (command.number == query) command.give(state_.settings[set]);
+        if (command.number == set || command.number == query) return 0;
     }
     for (const Row& row : kCommands)
         if (row.command == command.number) return (this->*row.handler)(command);
@@ -231,7 +238,8 @@ std::int16_t K7167::showPattern(DspCommand& command) {
 
 std::int16_t K7167::setPattern(DspCommand& command) {
     auto bits = command.take<std::uint32_t>();
-    state_.patterns[command.number == 175 ? kPreamble : kFirstSync] = bitsOf(command.takeWords(), bits);
+    state_.patterns[command.number == manual::prePatt.code() ? kPreamble : kFirstSync] =
+        bitsOf(command.takeWords(), bits);
     return 0;
 }
 
@@ -249,7 +257,8 @@ std::int16_t K7167::queryUserSync(DspCommand& command) {
 
 /// Preamble, sync mark and data.
 std::int16_t K7167::sectorBytes(DspCommand& command) {
-    command.give(setting(310) + state_.patterns[kFirstSync].size() / setting(620) + setting(312));
+    command.give(setting(manual::sectPrePattLeng) + state_.patterns[kFirstSync].size() / setting(manual::byteLeng) +
+                 setting(manual::sectDataLeng));
     return 0;
 }
 
@@ -339,7 +348,7 @@ std::int16_t K7167::deleteSequences(DspCommand&) {
 
 // Read channel and board
 
-/// A list for an operation (610) or for before and after a sequence (612).
+/// A list for an operation or for before and after a sequence.
 std::int16_t K7167::loadRegisterList(DspCommand& command) {
     auto& list = state_.registerLists[{command.number, command.take<std::uint32_t>()}];
     list.resize(std::min(command.take<std::uint32_t>(), 16u));
@@ -398,17 +407,22 @@ std::uint16_t K7167::readRegister(std::int32_t address) const {
     return found == state_.registers.end() ? 0 : found->second;
 }
 
-/// Whole registers: 808 writes, 809 reads those whose addresses stand in the memory.
+/// Whole registers: writes or reads those whose addresses stand in the memory.
 std::int16_t K7167::moveRegisters(DspCommand& command) {
     auto count = std::min(command.take<std::uint32_t>(), 1024u);
     for (std::uint32_t i = 0; i < count; ++i) {
         auto address = static_cast<std::int32_t>(memory(kRegisterAddresses + i));
-        if (command.number == 808)
+        if (command.number == manual::readChanMultReg.code())
             setRegister({address, 15, 0, memory(kRegisterValues + i)});
         else
             setMemory(kRegisterValues + i, address < 0 ? 0u : readRegister(address));
     }
     return 0;
+}
+
+void K7167::setRomWord(std::size_t address, std::uint16_t word) {
+    std::lock_guard lock(mutex_);
+    rom_.at(address) = word;
 }
 
 std::int16_t K7167::writeRom(DspCommand& command) {

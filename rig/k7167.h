@@ -1,7 +1,8 @@
 // The read channel module: writes data segments to the disk of the signal model, reads them back and counts errors.
-// Its command numbers, memory areas and ROM blocks are those of the module's manual.
+// Its commands, memory areas and ROM blocks are those of the module's manual.
 #pragma once
 
+#include "modules/common/command.h"
 #include "rig/dsp_module.h"
 
 #include <array>
@@ -26,6 +27,8 @@ public:
     };
     /// Takes the place of a measurement: the next queries find these read points.
     void setResults(std::vector<Count> points);
+    /// Changes a word of the board's ROM behind the driver's back.
+    void setRomWord(std::size_t address, std::uint16_t word);
 
 protected:
     std::int16_t execute(DspCommand & command) override;
@@ -127,7 +130,7 @@ private:
     std::int16_t startOperation(DspCommand & command);
     std::int16_t fetch(DspCommand & command);
 
-    std::uint32_t setting(std::uint32_t command) const { return state_.settings.at(command); }
+    std::uint32_t setting(const modules::Command& command) const { return state_.settings.at(command.code()); }
     std::uint16_t readRegister(std::int32_t address) const;
     void setRegister(const RegisterField& field);
     void applyRegisters(std::uint32_t command, std::uint32_t list);

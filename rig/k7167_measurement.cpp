@@ -1,6 +1,7 @@
 // How the read channel module runs its sequences on the disk of the signal model, and what it answers about them.
 #include "rig/k7167.h"
 
+#include "modules/vmxt7167/commands.h"
 #include "rig/signal_model.h"
 
 #include <algorithm>
@@ -8,6 +9,7 @@
 
 namespace rig {
 
+namespace manual = modules::k7167;
 using platform::Clock;
 
 namespace {
@@ -52,7 +54,7 @@ std::int16_t K7167::startSequence(DspCommand&) {
     if (found == state_.sequences.end()) return kUnknownHandle;
     if (isMeasuring()) return kInvalidSetup;
     state_.points.clear();
-    applyRegisters(612, 0);
+    applyRegisters(manual::allocSeqRegs.code(), 0);
     std::int64_t points = 0;
     for (const Step& step : found->second)
         points += step.points;
@@ -60,11 +62,11 @@ std::int16_t K7167::startSequence(DspCommand&) {
                       point = std::int32_t{0}]() mutable -> std::optional<Clock::duration> {
         for (; step < steps.size(); ++step, point = 0)
             if (point < steps[step].points) return doPoint(steps[step], static_cast<std::size_t>(point++));
-        applyRegisters(612, 1);
-        applyRegisters(610, 0);
+        applyRegisters(manual::allocSeqRegs.code(), 1);
+        applyRegisters(manual::allocOperRegs.code(), 0);
         return std::nullopt;
     };
-    measure(nextPoint, {points, backplaneLine(setting(160)), backplaneLine(setting(162))});
+    measure(nextPoint, {points, backplaneLine(setting(manual::trigSour)), backplaneLine(setting(manual::armSour))});
     return 0;
 }
 
@@ -75,11 +77,12 @@ std::int16_t K7167::selectOperation(DspCommand& command) {
     return isDefined ? 0 : kNoPattern;
 }
 
-/// Once (652), or each revolution until an abort (653).
+/// Once, or each revolution until an abort.
 std::int16_t K7167::startOperation(DspCommand& command) {
     if (isMeasuring()) return kInvalidSetup;
     state_.points.clear();
-    measure([this, once = command.number == 652, done = false]() mutable -> std::optional<Clock::duration> {
+    measure([this, once = command.number == manual::startOper.code(),
+             done = false]() mutable -> std::optional<Clock::duration> {
         if (once && done) return std::nullopt;
         done = true;
         state_.points.clear();
@@ -106,30 +109,30 @@ Clock::duration K7167::doPoint(const Step& step, std::size_t point) {
 
 /// Gives how long the operation takes.
 Clock::duration K7167::operate(std::uint32_t operation, std::uint32_t dataSegment) {
-    const auto gate = std::chrono::duration<double>(state_.gatePeriodSeconds * setting(300));
+    const auto gate = std::chrono::duration<double>(state_.gatePeriodSeconds * setting(manual::sectCoun));
     if (operation == kWrite) {
-        applyRegisters(610, 2);
+        applyRegisters(manual::allocOperRegs.code(), 2);
         signalModel().write({kBitRateHz, state_.dataSegments[dataSegment].bits});
         return std::chrono::duration_cast<Clock::duration>(gate);
     }
-    applyRegisters(610, 1);
+    applyRegisters(manual::allocOperRegs.code(), 1);
     state_.readDataSegment = dataSegment;
     readTrack();
-    return std::chrono::duration_cast<Clock::duration>(gate * setting(420));
+    return std::chrono::duration_cast<Clock::duration>(gate * setting(manual::readErrRep));
 }
 
 void K7167::readTrack() {
     SignalModel& disk = signalModel();
-    const double byteErrorRate = 1 - std::pow(1 - disk.readBitErrorRate(), setting(620));
+    const double byteErrorRate = 1 - std::pow(1 - disk.readBitErrorRate(), setting(manual::byteLeng));
     // Noise in thousandths of the signal, for each byte.
     const double noise = std::min(1000.0, 1000 * disk.readNoiseVolts() / disk.readAmplitudeVolts());
-    const double quality = setting(312) * noise;
+    const double quality = setting(manual::sectDataLeng) * noise;
 
     state_.sectors.clear();
     state_.rawRecords.clear();
     state_.rawOverflow = false;
     Count total{.quality = quality};
-    for (std::uint32_t sector = 0; sector < setting(300); ++sector) {
+    for (std::uint32_t sector = 0; sector < setting(manual::sectCoun); ++sector) {
         if (auto state = state_.sectorStates.find(sector); state != state_.sectorStates.end() && state->second == 0)
             continue;
         Count count = readSector(sector, byteErrorRate);
@@ -147,17 +150,17 @@ void K7167::readTrack() {
 
 /// Reads a sector as often as the repetition says. The last read is kept byte by byte, where raw data are wanted.
 K7167::Count K7167::readSector(std::uint32_t sector, double byteErrorRate) {
-    const std::uint32_t bytes = setting(312), repetitions = setting(420);
+    const std::uint32_t bytes = setting(manual::sectDataLeng), repetitions = setting(manual::readErrRep);
     double errors = 0;
     auto addReads = [&](double reads) {
         double expected = reads * bytes * byteErrorRate;
         if (expected > 0)
             errors += static_cast<double>(std::poisson_distribution<std::int64_t>(expected)(state_.noise));
     };
-    if (setting(410) != 0 && !state_.rawOverflow) {
+    if (setting(manual::rawDataAccStat) != 0 && !state_.rawOverflow) {
         addReads(repetitions - 1.0);
         const std::vector<std::uint32_t> written = sectorData(state_.readDataSegment);
-        const std::uint32_t allBits = 0xFFFFFFFFu >> (32 - setting(620));
+        const std::uint32_t allBits = 0xFFFFFFFFu >> (32 - setting(manual::byteLeng));
         std::geometric_distribution<std::uint64_t> gap(byteErrorRate);
         for (std::uint64_t position = gap(state_.noise); position < bytes; position += 1 + gap(state_.noise)) {
             ++errors;
@@ -165,7 +168,7 @@ K7167::Count K7167::readSector(std::uint32_t sector, double byteErrorRate) {
                 state_.rawOverflow = true;
                 break;
             }
-            std::uint32_t wrongBit = 1u << state_.noise() % setting(620) & allBits;
+            std::uint32_t wrongBit = 1u << state_.noise() % setting(manual::byteLeng) & allBits;
             std::uint32_t byte = written[position];
             state_.rawRecords.push_back({sector, static_cast<std::uint32_t>(position), byte ^ wrongBit, byte});
         }
@@ -180,7 +183,8 @@ K7167::Count K7167::readSector(std::uint32_t sector, double byteErrorRate) {
     if (isCounted) {
         count.errorBytes = static_cast<std::uint32_t>(std::min(errors, kMostErrors));
         // Runs of wrong bytes as long as the threshold.
-        count.bursts = static_cast<std::uint32_t>(count.errorBytes * std::pow(byteErrorRate, setting(430) - 1.0));
+        count.bursts =
+            static_cast<std::uint32_t>(count.errorBytes * std::pow(byteErrorRate, setting(manual::burstLengThr) - 1.0));
     }
     return count;
 }
@@ -188,8 +192,8 @@ K7167::Count K7167::readSector(std::uint32_t sector, double byteErrorRate) {
 /// The bits of a data segment, repeated over the sector and cut into read-channel bytes.
 std::vector<std::uint32_t> K7167::sectorData(std::uint32_t dataSegment) const {
     const std::vector<bool>& bits = state_.dataSegments[dataSegment].bits;
-    const std::uint32_t byteLength = setting(620);
-    std::vector<std::uint32_t> data(setting(312));
+    const std::uint32_t byteLength = setting(manual::byteLeng);
+    std::vector<std::uint32_t> data(setting(manual::sectDataLeng));
     if (bits.empty()) return data;
     std::size_t bit = 0;
     for (std::uint32_t& byte : data)
@@ -205,7 +209,7 @@ void K7167::setResults(std::vector<Count> points) {
 }
 
 std::int16_t K7167::fetch(DspCommand& command) {
-    const auto operation = command.take<std::uint32_t>();
+    const auto operation = command.take();
     const Count last = state_.points.empty() ? Count{} : state_.points.back();
 
     auto fill = [&](const std::vector<Count>& counts, std::uint32_t areas, bool isSectors) {
@@ -228,47 +232,47 @@ std::int16_t K7167::fetch(DspCommand& command) {
     };
 
     switch (operation) {
-    case 0: // errors, quality and bursts of the read points
-    case 1:
-    case 2:
+    case manual::fetchQ.number.operation:
+    case manual::fetchChanQualQ.number.operation:
+    case manual::fetchBurstQ.number.operation:
         fill(state_.points, kPointAreas, false);
         return 0;
-    case 3: // the same of the sectors of the last one
-    case 4:
-    case 5:
+    case manual::fetchSectQ.number.operation:
+    case manual::fetchRawChanQualQ.number.operation:
+    case manual::fetchSectBurstQ.number.operation:
         fill(state_.sectors, kSectorAreas, true);
         return 0;
-    case 6:
+    case manual::fetchRawDataSizeQ.number.operation:
         command.give(state_.rawRecords.size());
         return 0;
-    case 7:
+    case manual::fetchRawDataQ.number.operation:
         fetchRawRecords(std::nullopt);
         return 0;
-    case 8:
+    case manual::fetchSectRawDataSizeQ.number.operation:
         command.give(sectorRecords(command.take<std::uint32_t>()));
         return 0;
-    case 9:
+    case manual::fetchSectRawDataQ.number.operation:
         fetchRawRecords(memory(kFetchSector));
         return 0;
-    case 10:
+    case manual::sectRefDataQ.number.operation:
         fetchSectorData(command.take());
         return 0;
-    case 11:
+    case manual::fetchLastQ.number.operation:
         command.give(last.errorBytes);
         command.give(last.notCounted);
         command.give(last.counted);
         return 0;
-    case 12:
+    case manual::fetchLastChanQualQ.number.operation:
         command.give(last.quality);
         command.give(last.notCounted);
         command.give(last.counted);
         return 0;
-    case 13:
+    case manual::fetchLastBurstQ.number.operation:
         command.give(last.bursts);
         command.give(last.notCounted);
         command.give(last.counted);
         return 0;
-    case 14: {
+    case manual::fetchLastSectQ.number.operation: {
         auto sector = command.take<std::uint32_t>();
         auto first = std::find_if(state_.rawRecords.begin(), state_.rawRecords.end(),
                                   [&](const RawRecord& record) { return record.sector == sector; });

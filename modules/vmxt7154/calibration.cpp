@@ -15,7 +15,8 @@ std::uint32_t encode(double value, bool isInteger) {
 }
 
 double decode(std::uint32_t word, bool isInteger) {
-    return isInteger ? static_cast<std::int32_t>(word) : std::bit_cast<float>(word);
+    if (isInteger) return static_cast<std::int32_t>(word);
+    return std::bit_cast<float>(word);
 }
 
 std::uint32_t checkWord(std::span<const std::uint32_t> words) {

@@ -1,6 +1,7 @@
 // Calibration data between the working copy, the callers and the module's flash. A block in flash is its word
 // count, the words and their sum.
 #include "modules/vmxt7154/module.h"
+#include "modules/vmxt7154/statuses.h"
 
 #include <algorithm>
 #include <array>
@@ -9,13 +10,7 @@
 
 namespace modules::k7154 {
 
-using platform::status;
-
 namespace {
-
-constexpr platform::Status kChecksumError = status(0xBFFC0D31);
-constexpr platform::Status kInvalidCalibration = status(0xBFFC0D32);
-constexpr platform::Status kCpldFailure = status(0xBFFC0D34);
 
 constexpr std::int16_t kMostBlockWords = kFlashSectorSize / 4 - 2;
 constexpr std::int16_t kLastSector = 7;
@@ -62,7 +57,6 @@ void CVmxt7154::checkCpldRev() {
 
 void CVmxt7154::flashData(std::int16_t sector, std::int16_t count, const std::uint32_t* words) {
     requireRange(sector >= 0 && sector <= kLastSector && count >= 0 && count <= kMostBlockWords);
-    requireValid(words);
     const std::span block(words, static_cast<std::size_t>(count));
     withFlash([&](CFlash& flash) {
         auto number = static_cast<std::uint16_t>(sector);
@@ -77,7 +71,6 @@ void CVmxt7154::flashData(std::int16_t sector, std::int16_t count, const std::ui
 
 void CVmxt7154::flashData_Q(std::int16_t sector, std::int16_t count, std::uint32_t* words) {
     requireRange(sector >= 0 && sector <= kLastSector && count >= 0 && count <= kMostBlockWords);
-    requireValid(words);
     const std::span block(words, static_cast<std::size_t>(count));
     withFlash(
         [&](CFlash& flash) {

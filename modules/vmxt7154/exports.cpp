@@ -5,9 +5,9 @@
 #include "modules/vmxt7154/module.h"
 
 #include <tuple>
+#include <vector>
 
 using namespace modules;
-
 using namespace modules::k7154;
 
 namespace {
@@ -16,37 +16,49 @@ auto& sessions = *new ObjectRegistry<CVmxt7154>(VI_ERROR_INV_OBJECT, VI_ERROR_AL
 
 std::string firmwareRevisionOf(CVmxt7154&) { return "Not Available"; }
 
-/// A query with two results.
-template <typename Result, typename Pair>
-int32_t askPair(uint32_t session, Result* first, Result* second, Pair (CVmxt7154::*member)()) {
-    return sessions.call(session, [=](CVmxt7154& module) { std::tie(*first, *second) = (module.*member)(); });
-}
-template <typename Result, typename Pair>
-int32_t askPair(uint32_t session, Result* first, Result* second, Pair (CVmxt7154::*member)() const) {
-    return sessions.call(session, [=](CVmxt7154& module) { std::tie(*first, *second) = (module.*member)(); });
+void selfTest(CVmxt7154&, int16_t* result, char* message) { // the module has none
+    *result = 0;
+    *message = '\0';
 }
 
-/// Takes over `count` rows; `row` makes each of them.
-template <typename MakeRow>
-int32_t setTable(uint32_t session, const Table& table, int32_t count, MakeRow row) {
-    return sessions.call(session, [&](CVmxt7154& module) {
+/// A query with two results.
+template <typename Result, typename Member, typename... Arguments>
+int32_t askPair(uint32_t session, Result* first, Result* second, Member member, Arguments... arguments) {
+    auto ask = [&](CVmxt7154& module, Result*, Result*) { std::tie(*first, *second) = (module.*member)(arguments...); };
+    return sessions.call(session, ask, first, second);
+}
+
+/// Takes over `count` rows from the caller's columns: their keys, and one or two of values.
+template <typename... Value>
+int32_t setTable(uint32_t session, const Table& table, int32_t count, const int16_t* keys, const Value*... columns) {
+    auto set = [&](CVmxt7154& module, auto...) {
         module.requireRowCount(table, count);
         std::vector<Row> rows;
         for (int32_t i = 0; i < count; ++i)
-            rows.push_back(row(i));
+            rows.push_back({keys[i], static_cast<double>(columns[i])...});
         module.setRows(table, std::move(rows));
-    });
+    };
+    return sessions.call(session, set, keys, columns...);
 }
 
 /// Hands out the rows, and then says when the table's check word is wrong.
-template <typename TakeRow>
-int32_t askTable(uint32_t session, const Table& table, const char* text, int32_t* count, TakeRow take) {
-    return sessions.call(session, [&](CVmxt7154& module) {
-        *count = 0;
-        for (const Row& row : module.calibration().rows(table))
-            take((*count)++, row);
+template <typename... Value>
+int32_t askTable(uint32_t session, const Table& table, const char* text, int32_t* count, int16_t* keys,
+                 Value*... columns) {
+    auto ask = [&](CVmxt7154& module, auto...) {
+        const std::vector<Row> rows = module.calibration().rows(table);
+        *count = static_cast<int32_t>(rows.size());
+        for (std::size_t i = 0; i < rows.size(); ++i)
+            give(valuesOf(rows[i].key, rows[i].positive, rows[i].negative), keys + i, columns + i...);
         module.checkItem(table, text);
-    });
+    };
+    return sessions.call(session, ask, count, keys, columns...);
+}
+
+void askGains(CVmxt7154& module, double* common, double* positivePath, double* negativePath) {
+    const Gains gains = module.calibration().referenceGains();
+    give({gains.common, gains.positivePath, gains.negativePath}, common, positivePath, negativePath);
+    module.checkItem(kReferenceGains, "refGainCalData_Q()");
 }
 
 } // namespace
@@ -58,9 +70,7 @@ int32_t vmxt7154_close(uint32_t session) { return sessions.close(session); }
 int32_t vmxt7154_reset(uint32_t session) { return sessions.call(session, &CVmxt7154::reset); }
 
 int32_t vmxt7154_self_test(uint32_t session, int16_t* result, char* message) {
-    *result = 0;
-    platform::copyText(message, sessions.kTextSize, "");
-    return sessions.call(session, [](CVmxt7154&) {}); // the module has no self test
+    return sessions.call(session, selfTest, result, message);
 }
 
 int32_t vmxt7154_error_query(uint32_t session, int32_t* code, char* message) {
@@ -190,7 +200,7 @@ int32_t vmxt7154_initFrun(uint32_t session) { return sessions.call(session, &CVm
 int32_t vmxt7154_aborFrun(uint32_t session) { return sessions.call(session, &CVmxt7154::aborFrun); }
 
 int32_t vmxt7154_fetch_Q(uint32_t session, int32_t* firstCount, int32_t* secondCount) {
-    *firstCount = *secondCount = 0;
+    if (firstCount && secondCount) *firstCount = *secondCount = 0;
     return askPair(session, firstCount, secondCount, &CVmxt7154::fetch_Q);
 }
 
@@ -207,14 +217,12 @@ int32_t vmxt7154_poke(uint32_t session, uint16_t space, uint32_t offset, uint16_
 
 int32_t vmxt7154_calcThr(uint32_t session, int16_t attenuationDecibels, int16_t hysteresis, uint16_t positiveCode,
                          uint16_t negativeCode, double* positiveVolts, double* negativeVolts) {
-    return sessions.call(session, [=](CVmxt7154& module) {
-        std::tie(*positiveVolts, *negativeVolts) =
-            module.calcThr(attenuationDecibels, hysteresis, positiveCode, negativeCode);
-    });
+    return askPair(session, positiveVolts, negativeVolts, &CVmxt7154::calcThr, attenuationDecibels, hysteresis,
+                   positiveCode, negativeCode);
 }
 
 int32_t vmxt7154_measDCV_Q(uint32_t session, int16_t input, double* volts) {
-    return sessions.call(session, [=](CVmxt7154& module) { module.measDCV_Q(input, *volts); });
+    return sessions.call(session, &CVmxt7154::measDCV_Q, input, volts);
 }
 
 // Calibration data
@@ -233,13 +241,7 @@ int32_t vmxt7154_refGainCalData(uint32_t session, double common, double positive
     return sessions.call(session, &CVmxt7154::refGainCalData, common, positivePath, negativePath);
 }
 int32_t vmxt7154_refGainCalData_Q(uint32_t session, double* common, double* positivePath, double* negativePath) {
-    return sessions.call(session, [=](CVmxt7154& module) {
-        Gains gains = module.calibration().referenceGains();
-        *common = gains.common;
-        *positivePath = gains.positivePath;
-        *negativePath = gains.negativePath;
-        module.checkItem(kReferenceGains, "refGainCalData_Q()");
-    });
+    return sessions.call(session, askGains, common, positivePath, negativePath);
 }
 int32_t vmxt7154_defaultRefGainCalData(uint32_t session) {
     return sessions.call(session, [](CVmxt7154& module) { module.calibration().setDefaultGains(); });
@@ -247,17 +249,11 @@ int32_t vmxt7154_defaultRefGainCalData(uint32_t session) {
 
 int32_t vmxt7154_attGainCalData(uint32_t session, int32_t count, const int16_t* decibels, const double* positiveGains,
                                 const double* negativeGains) {
-    return setTable(session, kAttenuationTable, count, [=](int32_t i) {
-        return Row{decibels[i], positiveGains[i], negativeGains[i]};
-    });
+    return setTable(session, kAttenuationTable, count, decibels, positiveGains, negativeGains);
 }
 int32_t vmxt7154_attGainCalData_Q(uint32_t session, int32_t* count, int16_t* decibels, double* positiveGains,
                                   double* negativeGains) {
-    return askTable(session, kAttenuationTable, "attGainData_Q()", count, [=](int32_t i, const Row& row) {
-        decibels[i] = static_cast<int16_t>(row.key);
-        positiveGains[i] = row.positive;
-        negativeGains[i] = row.negative;
-    });
+    return askTable(session, kAttenuationTable, "attGainData_Q()", count, decibels, positiveGains, negativeGains);
 }
 int32_t vmxt7154_defaultAttGainCalData(uint32_t session) {
     return sessions.call(session, [](CVmxt7154& module) { module.calibration().setDefaultRows(kAttenuationTable); });
@@ -265,30 +261,22 @@ int32_t vmxt7154_defaultAttGainCalData(uint32_t session) {
 
 int32_t vmxt7154_thrDacOffsCalData(uint32_t session, int32_t count, const int16_t* hysteresis,
                                    const int32_t* positiveOffsets, const int32_t* negativeOffsets) {
-    return setTable(session, kThresholdOffsets, count, [=](int32_t i) {
-        return Row{hysteresis[i], double(positiveOffsets[i]), double(negativeOffsets[i])};
-    });
+    return setTable(session, kThresholdOffsets, count, hysteresis, positiveOffsets, negativeOffsets);
 }
 int32_t vmxt7154_thrDacOffsCalData_Q(uint32_t session, int32_t* count, int16_t* hysteresis, int32_t* positiveOffsets,
                                      int32_t* negativeOffsets) {
-    return askTable(session, kThresholdOffsets, "thrDacOffsCalData_Q()", count, [=](int32_t i, const Row& row) {
-        hysteresis[i] = static_cast<int16_t>(row.key);
-        positiveOffsets[i] = static_cast<int32_t>(row.positive);
-        negativeOffsets[i] = static_cast<int32_t>(row.negative);
-    });
+    return askTable(session, kThresholdOffsets, "thrDacOffsCalData_Q()", count, hysteresis, positiveOffsets,
+                    negativeOffsets);
 }
 int32_t vmxt7154_defaultThrDacOffsCalData(uint32_t session) {
     return sessions.call(session, [](CVmxt7154& module) { module.calibration().setDefaultRows(kThresholdOffsets); });
 }
 
 int32_t vmxt7154_hystCalData(uint32_t session, int32_t count, const int16_t* hysteresis, const double* volts) {
-    return setTable(session, kHysteresisTable, count, [=](int32_t i) { return Row{hysteresis[i], volts[i]}; });
+    return setTable(session, kHysteresisTable, count, hysteresis, volts);
 }
 int32_t vmxt7154_hystCalData_Q(uint32_t session, int32_t* count, int16_t* hysteresis, double* volts) {
-    return askTable(session, kHysteresisTable, "hystCalData_Q()", count, [=](int32_t i, const Row& row) {
-        hysteresis[i] = static_cast<int16_t>(row.key);
-        volts[i] = row.positive;
-    });
+    return askTable(session, kHysteresisTable, "hystCalData_Q()", count, hysteresis, volts);
 }
 int32_t vmxt7154_defaultHystCalData(uint32_t session) {
     return sessions.call(session, [](CVmxt7154& module) { module.calibration().setDefaultRows(kHysteresisTable); });

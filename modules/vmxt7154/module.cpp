@@ -1,37 +1,15 @@
 #include "modules/vmxt7154/module.h"
 
+#include "modules/vmxt7154/statuses.h"
 #include "platform/clock.h"
 
-#include <array>
+#include <algorithm>
 
 namespace modules::k7154 {
 
-using driver_status::kBusy;
-using platform::status;
-
 namespace {
 
-constexpr platform::Status kInvalidSetup = status(0xBFFC0D33);
-constexpr platform::Status kCpldFailure = status(0xBFFC0D34);
-constexpr platform::Status kDataCorrupt = status(0xBFFC0D36);
-constexpr platform::Status kChecksumError = status(0xBFFC0D31);
-
-constexpr platform::StatusText kTexts[] = {
-    {0xBFFC0D31, "System checksum error."},
-    {0xBFFC0D32, "Invalid calibration data."},
-    {0xBFFC0D33, "Setup parameters are invalid."},
-    {0xBFFC0D34, "CPLD configuration error."},
-    {0xBFFC0D35, "Overflow error."},
-    {0xBFFC0D36, "Data corrupt."},
-    {0xBFFC0D37, "Calibration data corrupt."},
-};
-
-constexpr std::int16_t kInput = 8; // the source that the polarity belongs to
-constexpr std::int16_t kSelf = 9;  // arm source only
-constexpr std::int16_t kHighestAttenuation = kAttenuationTable.highestKey;
-constexpr std::int32_t kOverflowed = 0x7FFFFFFF;
-
-enum Led : std::int16_t { kLedIdle = 2, kLedMeasuring = 3 };
+constexpr ErrorRules kErrorRules{platform::QueueOrder::latestFirst, kErrorTable, ".\\vmxt7154.cpp"};
 
 std::uint16_t high(std::uint32_t value) { return static_cast<std::uint16_t>(value >> 16); }
 std::uint16_t low(std::uint32_t value) { return static_cast<std::uint16_t>(value); }
@@ -39,14 +17,18 @@ std::uint16_t low(std::uint32_t value) { return static_cast<std::uint16_t>(value
 } // namespace
 
 CVmxt7154::CVmxt7154(const std::string& resource, bool idQuery, bool reset)
-    : CTkr715x(kModelCode, resource, idQuery, {platform::QueueOrder::latestFirst, kTexts}) {
-    trigger_.setSeq([this] { return seqStartHandle(); });
+    : CTkr715x(kModelCode, resource, idQuery, kErrorRules) {
     trigger_.setAbort([this] { seqAbortHandle(); });
+    trigger_.setMeasuring([this] { return shared_->runner == this; });
     event_.emplace(resource, [this](std::uint16_t message) { eventHandle(message); });
+    {
+        std::lock_guard lock(registers_);
+        ++shared_->sessions;
+    }
     if (!reset) return;
     try {
         this->reset();
-    } catch (const platform::Failure&) {
+    } catch (...) {
         close();
         throw;
     }
@@ -54,42 +36,51 @@ CVmxt7154::CVmxt7154(const std::string& resource, bool idQuery, bool reset)
 
 void CVmxt7154::close() {
     trigger_.close();
+    event_.reset();
+    std::lock_guard lock(registers_);
+    const bool isLast = --shared_->sessions == 0;
     try {
-        if (cpldStat_) ledStat(kLedMeasuring);
-        irqStat(false);
+        if (shared_->runner == this || (!shared_->runner && (shared_->mayBeArmed || shared_->saved))) trigger_.abor();
+        if (isLast && cpldStat_) ledStat(kLedMeasuring);
+        if (isLast) irqStat(false);
     } catch (const platform::Failure&) {
         // The module no longer answers; the session closes all the same.
     }
-    event_.reset();
-}
-
-void CVmxt7154::outOfRange(Where where) {
-    errorReport(driver_status::kOutOfRange, "Out of Range .\\vmxt7154.cpp (" + std::to_string(where.line()) + ")");
-}
-
-void CVmxt7154::invalidParameter(Where where) {
-    errorReport(driver_status::kOutOfRange, "Invalid Parameter .\\vmxt7154.cpp (" + std::to_string(where.line()) + ")");
 }
 
 void CVmxt7154::reset() {
-    cpldConfig(0);
-    checkCpldRev();
-    platform::Status damagedCalibration = 0;
+    std::lock_guard lock(registers_);
+    bool isCalibrationDamaged = false;
+    try {
+        cpldConfig(0);
+        checkCpldRev();
+        isCalibrationDamaged = !loadCalDataOrDefaults();
+        regReset();
+    } catch (const platform::Failure&) {
+        try {
+            abortAny(); // no signal would end the waits any more
+        } catch (const platform::Failure&) {
+        }
+        throw;
+    }
+    abortAny();
+    if (isCalibrationDamaged) throw SettledFailure{{kChecksumError}};
+}
+
+/// False when defaults stand in for damaged items; the module can be set up with them.
+bool CVmxt7154::loadCalDataOrDefaults() {
     try {
         loadCalData();
-    } catch (const platform::Failure& error) {
-        // Defaults stand in for damaged items, so the module can be set up; the caller hears of it at the end.
-        if (error.status != kChecksumError) throw;
-        damagedCalibration = error.status;
+        return true;
+    } catch (const platform::Failure& failure) {
+        if (failure.status != kChecksumError) throw;
+        return false;
     }
-    regReset();
-    trigger_.abor();
-    if (damagedCalibration) throw platform::Failure{damagedCalibration};
 }
 
 void CVmxt7154::cpldConfig(std::uint16_t number) {
     cpldStat_ = false;
-    std::unique_lock lock(registers_);
+    std::lock_guard lock(registers_);
     out(a16::kControl, kNormal);
     out(a16::kCpldSelect, static_cast<std::uint16_t>((in(a16::kCpldSelect) & ~kCpldDone) | number << 8));
     auto idle = static_cast<std::uint16_t>(in(a16::kCpldControl) & ~kCpldDone);
@@ -99,20 +90,14 @@ void CVmxt7154::cpldConfig(std::uint16_t number) {
     bool isDone = false;
     for (int reads = 0; reads < 10 && !isDone; ++reads)
         isDone = (in(a16::kCpldControl)&kCpldDone) == kCpldDone;
-    if (isDone) {
-        out(a16::kControl, kLocalReset);
-        out(a16::kControl, kNormal);
-    }
-    lock.unlock();
     if (!isDone) errorReport(kCpldFailure, "cpldConfig");
+    out(a16::kControl, kLocalReset);
+    out(a16::kControl, kNormal);
     cpldStat_ = true;
 }
 
 void CVmxt7154::regReset() {
-    {
-        std::lock_guard lock(registers_);
-        out(a16::kControl, kNormal);
-    }
+    out(a16::kControl, kNormal);
     measReady(false);
     gatePol(0);
     trigPol(1);
@@ -187,9 +172,8 @@ void CVmxt7154::trigSour(std::int16_t source) {
 }
 
 std::int16_t CVmxt7154::trigSour_Q() {
-    std::unique_lock lock(registers_);
+    std::lock_guard lock(registers_);
     auto code = static_cast<std::int16_t>(in(a24::kControl)&kTriggerField);
-    lock.unlock();
     requireValid(code <= kInput + 1);
     return std::min(code, kInput);
 }
@@ -197,16 +181,20 @@ std::int16_t CVmxt7154::trigSour_Q() {
 void CVmxt7154::armSour(std::int16_t source) {
     requireValid(source >= 0 && source <= kSelf);
     dataStat_ = false;
-    measReady(false);
     std::lock_guard lock(registers_);
+    writeArmSource(source);
+    if (shared_->saved) shared_->saved->armSource = source; // it outlasts a free run
+}
+
+void CVmxt7154::writeArmSource(std::int16_t source) {
+    measReady(false);
     int code = source == kSelf ? kArmAtOnce >> 4 : source == kInput ? kInput + armPol_ : source;
     setField(a24::kControl, kArmField, static_cast<std::uint16_t>(code << 4));
 }
 
 std::int16_t CVmxt7154::armSour_Q() {
-    std::unique_lock lock(registers_);
+    std::lock_guard lock(registers_);
     int field = in(a24::kControl)&kArmField;
-    lock.unlock();
     requireValid(field <= kArmAtOnce);
     return field == kArmAtOnce ? kSelf : std::min(static_cast<std::int16_t>(field >> 4), kInput);
 }
@@ -225,24 +213,45 @@ std::int32_t CVmxt7154::trigCoun_Q() const {
 
 void CVmxt7154::aper(double seconds) {
     requireRange(seconds >= 2.5e-8 && seconds <= 0.025);
-    dataStat_ = false;
-    setWindow(trigDel_, seconds);
-    aper_ = seconds;
+    std::lock_guard lock(registers_);
+    setWindow({window_.delay, seconds});
 }
 
 void CVmxt7154::trigDel(double seconds) {
     requireRange(seconds >= 1e-7 && seconds <= 0.024);
-    dataStat_ = false;
-    setWindow(seconds, aper_);
-    trigDel_ = seconds;
+    std::lock_guard lock(registers_);
+    setWindow({seconds, window_.aperture});
 }
 
-void CVmxt7154::setWindow(double delay, double aperture) {
-    auto start = static_cast<std::uint32_t>((delay - kFirstStartSeconds) * kCountClockHz + 0.5);
-    auto stop = static_cast<std::uint32_t>((delay + aperture - kFirstStopSeconds) * kCountClockHz + 0.5);
+CVmxt7154::Window CVmxt7154::window() const {
     std::lock_guard lock(registers_);
-    outPair(a24::kStartCountHigh, a24::kStartCountLow, start);
-    outPair(a24::kStopCountHigh, a24::kStopCountLow, stop);
+    return window_;
+}
+
+/// The registers and the kept window change together, or neither does.
+void CVmxt7154::setWindow(Window window) {
+    dataStat_ = false;
+    try {
+        writeWindow(window);
+    } catch (const platform::Failure&) {
+        try {
+            writeWindow(window_);
+        } catch (const platform::Failure&) {
+        }
+        throw;
+    }
+    window_ = window;
+}
+
+/// During a free run the stop count waits for its end.
+void CVmxt7154::writeWindow(Window window) {
+    auto count = [](double seconds) { return static_cast<std::uint32_t>(seconds * kCountClockHz + 0.5); };
+    const std::uint32_t stop = count(window.delay + window.aperture - kFirstStopSeconds);
+    outPair(a24::kStartCountHigh, a24::kStartCountLow, count(window.delay - kFirstStartSeconds));
+    if (shared_->saved)
+        shared_->saved->stopCount = stop;
+    else
+        outPair(a24::kStopCountHigh, a24::kStopCountLow, stop);
 }
 
 void CVmxt7154::ovflBit(std::int16_t first, std::int16_t second) {
@@ -304,114 +313,7 @@ void CVmxt7154::interruptMask(bool measuring) {
 
 void CVmxt7154::irqStat(bool on) {
     std::lock_guard lock(registers_);
-    out(a16::kInterrupt, on ? 0 : 0xFF80); // the module interrupts on level 0
-}
-
-void CVmxt7154::initImmSeq() {
-    Run before = Run::none; // a refused start stays a sequence: only an abort makes room for free run then
-    if (!run_.compare_exchange_strong(before, Run::sequence) && before == Run::free)
-        errorReport(kBusy, "in initImmSeq()");
-    start("in initImmSeq()");
-}
-
-void CVmxt7154::start(const char* text) {
-    platform::Status status;
-    try {
-        status = trigger_.initImm();
-    } catch (const CTrigSys::xInitIgnored&) {
-        status = kBusy;
-    }
-    if (status) errorReport(status, text);
-}
-
-platform::Status CVmxt7154::seqStartHandle() {
-    try {
-        std::int16_t armSource = armSour_Q();
-        if (armSource == trigSour_Q() && armSource < kInput) throw platform::Failure{kInvalidSetup};
-        dataStat_ = false;
-        ledStat(kLedMeasuring);
-        if (attMode_) att(targAtt_);
-        interruptMask(true);
-        measReady(true);
-        if (armSource == kSelf) pulse(kSelfTrigger, {true, false, true});
-        return 0;
-    } catch (const platform::Failure& error) {
-        tryRest();
-        return error.status;
-    }
-}
-
-void CVmxt7154::rest() {
-    if (attMode_) att(kHighestAttenuation);
-    ledStat(kLedIdle);
-}
-
-void CVmxt7154::tryRest() {
-    try {
-        rest();
-    } catch (const platform::Failure&) {
-        // The first failure counts, and at the end of a measurement there is nobody to tell.
-    }
-}
-
-void CVmxt7154::aborSeq() {
-    if (run_ != Run::free) trigger_.abor();
-}
-
-void CVmxt7154::seqAbortHandle() {
-    pulse(kAbort, {false, true, false});
-    measReady(false); // else the next start would change nothing
-    interruptMask(false);
-    run_ = Run::none;
-    dataStat_ = false;
-    rest();
-}
-
-void CVmxt7154::eventHandle(std::uint16_t message) {
-    if (message != kMeasurementEnded || isMeasuring()) return; // perhaps the late signal of an aborted measurement
-    tryRest(); // before anybody who waits may start the next measurement
-    if (run_.exchange(Run::none) == Run::sequence) dataStat_ = true;
-    trigger_.operationComplete();
-}
-
-std::pair<std::int32_t, std::int32_t> CVmxt7154::fetch_Q() {
-    wai();
-    if (!dataStat_) errorReport(kDataCorrupt, "fetch_Q");
-    auto counts = counData_Q();
-    std::lock_guard lock(registers_);
-    std::uint16_t status = in(a16::kStatus);
-    if (!(status & kFirstWithoutOverflow)) counts.first = kOverflowed;
-    if (!(status & kSecondWithoutOverflow)) counts.second = kOverflowed;
-    return counts;
-}
-
-std::uint32_t CVmxt7154::stopCoun_Q() const {
-    std::lock_guard lock(registers_);
-    return inPair(a24::kStopCountHigh, a24::kStopCountLow) & kFreeRunStopCount;
-}
-
-void CVmxt7154::stopCoun(std::uint32_t count) {
-    std::lock_guard lock(registers_);
-    outPair(a24::kStopCountHigh, a24::kStopCountLow, count);
-}
-
-void CVmxt7154::initFrun() {
-    const std::int16_t armSource = armSour_Q();
-    const std::uint32_t stopCount = stopCoun_Q();
-    Run before = Run::none;
-    if (!run_.compare_exchange_strong(before, Run::free)) errorReport(kBusy, "in initFrun()");
-    savedArmSource_ = armSource;
-    savedStopCount_ = stopCount;
-    armSour(kSelf);
-    stopCoun(kFreeRunStopCount);
-    start("in initFrun()");
-}
-
-void CVmxt7154::aborFrun() {
-    if (run_ != Run::free) return;
-    trigger_.abor();
-    stopCoun(savedStopCount_);
-    armSour(savedArmSource_);
+    out(a16::kInterrupt, on ? 0 : kInterrupterOff); // the module interrupts on level 0
 }
 
 } // namespace modules::k7154

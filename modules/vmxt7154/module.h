@@ -8,9 +8,9 @@
 #include "modules/vmxt7154/registers.h"
 
 #include <atomic>
+#include <memory>
 #include <mutex>
 #include <optional>
-#include <source_location>
 #include <string>
 #include <utility>
 
@@ -19,6 +19,7 @@ namespace modules::k7154 {
 class CVmxt7154 : public CTkr715x {
 public:
     CVmxt7154(const std::string& resource, bool idQuery, bool reset);
+    /// Ends its own run. The last session on the module also switches the interrupter off.
     void close();
 
     void reset();
@@ -39,11 +40,11 @@ public:
 
     // The count window, in seconds
     void aper(double seconds);
-    double aper_Q() const { return aper_; }
+    double aper_Q() const { return window().aperture; }
     void trigDel(double seconds);
-    double trigDel_Q() const { return trigDel_; }
+    double trigDel_Q() const { return window().delay; }
 
-    // Measurement and free run
+    // Measurement and free run (measurement.cpp)
     void initImmSeq();
     void aborSeq();
     void wai() { trigger_.wai(); }
@@ -76,7 +77,7 @@ public:
     void hystProgVolt(double volts);
     double hystProgVolt_Q() const;
     /// Writes the reading also when it then reports an overflow.
-    void measDCV_Q(std::int16_t input, double& volts);
+    void measDCV_Q(std::int16_t input, double* volts);
 
     // Calibration data and the flash that keeps it (calibration_store.cpp)
     void loadCalData();
@@ -93,15 +94,33 @@ public:
     void checkItem(Item item, const char* text);
 
 private:
-    using Where = std::source_location;
-    [[noreturn]] void outOfRange(Where where = Where::current());
-    [[noreturn]] void invalidParameter(Where where = Where::current());
-    void requireRange(bool inside, Where where = Where::current()) {
-        if (!inside) outOfRange(where);
-    }
-    void requireValid(bool valid, Where where = Where::current()) {
-        if (!valid) invalidParameter(where);
-    }
+    static constexpr std::int16_t kInput = 8; // the source that the polarity belongs to
+    static constexpr std::int16_t kSelf = 9;  // arm source only
+    static constexpr std::int16_t kHighestAttenuation = kAttenuationTable.highestKey;
+    enum Led : std::int16_t { kLedIdle = 2, kLedMeasuring = 3 };
+    enum class Run { sequence, free };
+    struct Window {
+        double delay, aperture; // seconds
+    };
+
+    /// What the sessions on one module have in common.
+    struct Shared {
+        // Held for register accesses that belong together, up to a whole start, abort or reset. Guards the rest here,
+        // and each session's window and sequence state.
+        std::recursive_mutex mutex;
+        int sessions = 0;
+        std::atomic<CVmxt7154*> runner = nullptr; // whose run is going on; waits look at it without the lock
+        Run run = Run::sequence;
+        bool mayBeArmed = false; // from a start until its end or a whole abort
+        struct Saved {
+            std::int16_t armSource;
+            std::uint32_t stopCount;
+        };
+        std::optional<Saved> saved; // while the registers hold those of a free run
+    };
+
+    void requireRange(bool inside, int line = __builtin_LINE()) { errors_.require(inside, kOutOfRangeAt, line); }
+    void requireValid(bool valid, int line = __builtin_LINE()) { errors_.require(valid, kInvalidParameterAt, line); }
 
     // With registers_ held: single registers, and a part of one that is written only when it changes.
     std::uint16_t in(a24::Register offset) const { return visa_.viIn16(VI_A24_SPACE, offset); }
@@ -121,15 +140,23 @@ private:
     void pulse(std::uint16_t bit, std::initializer_list<bool> levels);
     void interruptMask(bool measuring);
     void irqStat(bool on);
-    void setWindow(double delay, double aperture);
-    std::uint32_t stopCoun_Q() const;
-    void stopCoun(std::uint32_t count);
+    bool loadCalDataOrDefaults();
+    void writeArmSource(std::int16_t source);
+    Window window() const;
+    void setWindow(Window window);
+    void writeWindow(Window window);
 
-    platform::Status seqStartHandle();
+    bool isFreeRunning() const { return shared_->runner == this && shared_->run == Run::free; }
+    void start(Run run, const char* text);
+    platform::Status seqStartHandle(Run run);
     void seqAbortHandle();
     void eventHandle(std::uint16_t message);
-    void start(const char* text);
-    /// The module at rest: signal path protected, LED as after a measurement.
+    void abortAny();
+    void setUpFreeRun();
+    void putBack();
+    void arm();
+    void stop();
+    /// The module at rest: signal path protected, LED as after a measurement, nothing left of a free run.
     void rest();
     void tryRest();
 
@@ -146,13 +173,11 @@ private:
     template <typename Work>
     void withFlash(Work work, const char* text = nullptr);
 
-    // Held for a sequence of register accesses that belong together, and for all of a flash sequence. Not held while
-    // an error is reported.
-    mutable std::mutex registers_;
+    const std::shared_ptr<Shared> shared_ = visa_.sharedBySessions<Shared>();
+    std::recursive_mutex& registers_ = shared_->mutex;
 
     // The thread of the module's signals uses these as well.
-    enum class Run { none, sequence, free };
-    std::atomic<Run> run_ = Run::none;
+    bool seqStat_ = false;               // a measurement was asked for; after a refusal, too, until an abort
     std::atomic<bool> dataStat_ = false; // the counts of the last measurement are valid
     std::atomic<bool> cpldStat_ = true;  // until a configuration of the module fails
     std::atomic<std::int16_t> attMode_ = 1;
@@ -162,10 +187,7 @@ private:
     std::int16_t armPol_ = 1;
     std::int16_t hyst_ = 1;
     std::pair<double, double> thr_{0.8, -0.8};
-    double aper_ = 2.5e-8;
-    double trigDel_ = 1e-7;
-    std::uint32_t savedStopCount_ = 0;
-    std::int16_t savedArmSource_ = 0;
+    Window window_{.delay = 1e-7, .aperture = 2.5e-8};
     Calibration calibration_;
 
     CTrigSys trigger_;

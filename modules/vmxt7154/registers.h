@@ -48,6 +48,9 @@ inline constexpr std::uint16_t kNormal = 0xFFAC;
 inline constexpr std::uint16_t kFlashAccess = 0xFFEC;
 inline constexpr std::uint16_t kLocalReset = 0xFFBC;
 
+// a16::kInterrupt, beside the level
+inline constexpr std::uint16_t kInterrupterOff = 0xFF80;
+
 // a16::kCpldControl
 inline constexpr std::uint16_t kCpldStart = 0x0100;
 inline constexpr std::uint16_t kCpldDone = 0x0700;

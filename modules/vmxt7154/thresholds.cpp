@@ -1,19 +1,14 @@
 // How thresholds in volts at the input become settings of the comparators: an attenuator that brings them into
 // the converters' range, and two converter codes, all by the module's calibration data.
 #include "modules/vmxt7154/module.h"
+#include "modules/vmxt7154/statuses.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace modules::k7154 {
 
-using platform::status;
-
 namespace {
-
-constexpr platform::Status kInvalidCalibration = status(0xBFFC0D32);
-constexpr platform::Status kOverflow = status(0xBFFC0D35);
-constexpr platform::Status kCalibrationCorrupt = status(0xBFFC0D37);
 
 constexpr double kLowestThreshold = 0.005; // volts
 constexpr double kHighestThreshold = 0.8;
@@ -58,6 +53,7 @@ void CVmxt7154::thr(double positive, double negative) {
     requireRange(negative >= -kHighestThreshold && negative <= -kLowestThreshold);
     auto [smaller, larger] = std::minmax({positive, -negative});
     requireValid(larger <= kMostUnequal * smaller);
+    std::lock_guard lock(registers_);
     dataStat_ = false;
     std::int16_t attenuation = calcTargAtt(hyst_, positive, negative);
     PathGains gains = gainData_Q(attenuation);
@@ -183,13 +179,12 @@ double CVmxt7154::hystProgVolt_Q() const {
     return roundVolts((in(a24::kHysteresisDac)&kHighestCode) * kVoltsPerHysteresisStep + kHysteresisConverterStart);
 }
 
-void CVmxt7154::measDCV_Q(std::int16_t input, double& volts) {
+void CVmxt7154::measDCV_Q(std::int16_t input, double* volts) {
     requireValid(input >= 0 && input <= 2);
-    std::unique_lock lock(registers_);
+    std::lock_guard lock(registers_);
     out(a24::kVoltmeterInput, kVoltmeterInputs[input]);
     std::uint16_t reading = in(a24::kVoltmeter);
-    lock.unlock();
-    volts = (reading & kHighestCode) / 2048.0;
+    *volts = (reading & kHighestCode) / 2048.0;
     if (reading & kVoltmeterOverflow) errorReport(kOverflow, "measDCV_Q");
 }
 

@@ -20,7 +20,9 @@ using NumberSegments = SegmentKind<int16_t>;
 using TimeSegments = SegmentKind<double>;
 using RegisterSegments = SegmentKind<Sequences::RegisterEntry>;
 
-uint16_t readIoRegister(CVmxt7167& module, int32_t address) { return module.port().read<uint16_t>(readIo, valuesOf(address)); }
+uint16_t readIoRegister(CVmxt7167& module, int32_t address) {
+    return module.port().read<uint16_t>(readIo, valuesOf(address));
+}
 std::string definitionName(CVmxt7167& module) { return partOf<BoardInformation>(module).readChanInfoFileNameQ(); }
 
 } // namespace
@@ -54,7 +56,8 @@ int32_t vmxt7167_idn_Q(uint32_t session, char* hardwareRevision, char* driverRev
 }
 int32_t vmxt7167_subIdn_Q(uint32_t session, char* chipName, char* prodText3, char* prodText1, char* cpldRevision,
                           char* serialNumber) {
-    return sessions.call(session, &BoardInformation::subIdnQ, chipName, prodText3, prodText1, cpldRevision, serialNumber);
+    return sessions.call(session, &BoardInformation::subIdnQ, chipName, prodText3, prodText1, cpldRevision,
+                         serialNumber);
 }
 int32_t vmxt7167_board_rev_Q(uint32_t session, char* boardRevision) {
     return sessions.texts(session, {{boardRevision, &CVmxt7167::board_rev_Q}});
@@ -96,9 +99,7 @@ int32_t vmxt7167_segBloc(uint32_t session, int16_t* segment, int32_t bits, const
 int32_t vmxt7167_segBloc_Q(uint32_t session, int16_t segment, int32_t* bits, uint8_t* data) {
     return sessions.call(session, &DataSegments::segBlocQ, segment, bits, data);
 }
-int32_t vmxt7167_segCle(uint32_t session, int16_t segment) {
-    return sessions.run(session, segCle, segment);
-}
+int32_t vmxt7167_segCle(uint32_t session, int16_t segment) { return sessions.run(session, segCle, segment); }
 int32_t vmxt7167_segType_Q(uint32_t session, int16_t segment, int16_t* type) {
     return sessions.ask(session, type, &DataSegments::segTypeQ, segment);
 }
@@ -168,7 +169,9 @@ int32_t vmxt7167_frunRead(uint32_t session, int16_t segment) {
 int32_t vmxt7167_dcBus_Q(uint32_t session, int16_t bus, double* volts) {
     return sessions.read(session, dcBusQ, volts, bus);
 }
-int32_t vmxt7167_statLED(uint32_t session, int16_t state) { return sessions.call(session, &Diagnostics::statLED, state); }
+int32_t vmxt7167_statLED(uint32_t session, int16_t state) {
+    return sessions.call(session, &Diagnostics::statLED, state);
+}
 
 int32_t vmxt7167_seqSegOper(uint32_t session, uint32_t* handle, int16_t count, const int16_t* operations) {
     return sessions.ask(session, handle, of(&Sequences::operSegList, &NumberSegments::define), count, operations);
@@ -261,12 +264,16 @@ int32_t vmxt7167_seqDel(uint32_t session, uint32_t sequence) {
 
 int32_t vmxt7167_sectCoun(uint32_t session, int32_t sectors) { return sessions.set(session, sectCoun, sectors); }
 int32_t vmxt7167_sectCoun_Q(uint32_t session, int32_t* sectors) { return sessions.query(session, sectCoun, sectors); }
-int32_t vmxt7167_sectPrePattLeng(uint32_t session, int32_t length) { return sessions.set(session, sectPrePattLeng, length); }
+int32_t vmxt7167_sectPrePattLeng(uint32_t session, int32_t length) {
+    return sessions.set(session, sectPrePattLeng, length);
+}
 int32_t vmxt7167_sectPrePattLeng_Q(uint32_t session, int32_t* length) {
     return sessions.query(session, sectPrePattLeng, length);
 }
 int32_t vmxt7167_sectDataLeng(uint32_t session, int32_t length) { return sessions.set(session, sectDataLeng, length); }
-int32_t vmxt7167_sectDataLeng_Q(uint32_t session, int32_t* length) { return sessions.query(session, sectDataLeng, length); }
+int32_t vmxt7167_sectDataLeng_Q(uint32_t session, int32_t* length) {
+    return sessions.query(session, sectDataLeng, length);
+}
 int32_t vmxt7167_sectByteCoun_Q(uint32_t session, int32_t* bytes) {
     return sessions.read(session, sectByteCounQ, bytes);
 }
@@ -284,7 +291,9 @@ int32_t vmxt7167_userSyncPatt_Q(uint32_t session, int16_t* position, int16_t* bi
     return sessions.call(session, &Patterns::userSyncPattQ, position, bits, pattern);
 }
 int32_t vmxt7167_userSyncStat(uint32_t session, uint16_t state) { return sessions.set(session, userSyncStat, state); }
-int32_t vmxt7167_userSyncStat_Q(uint32_t session, uint16_t* state) { return sessions.query(session, userSyncStat, state); }
+int32_t vmxt7167_userSyncStat_Q(uint32_t session, uint16_t* state) {
+    return sessions.query(session, userSyncStat, state);
+}
 int32_t vmxt7167_byteLeng(uint32_t session, int16_t bits) { return sessions.call(session, &Patterns::byteLeng, bits); }
 int32_t vmxt7167_byteLeng_Q(uint32_t session, int16_t* bits) { return sessions.query(session, byteLeng, bits); }
 int32_t vmxt7167_prePatt(uint32_t session, uint32_t pattern) {
@@ -312,37 +321,55 @@ int32_t vmxt7167_trigSour_Q(uint32_t session, int16_t* source) { return sessions
 int32_t vmxt7167_armSour(uint32_t session, int16_t source) { return sessions.set(session, armSour, source); }
 int32_t vmxt7167_armSour_Q(uint32_t session, int16_t* source) { return sessions.query(session, armSour, source); }
 int32_t vmxt7167_sectTrigSour(uint32_t session, int16_t source) { return sessions.set(session, sectTrigSour, source); }
-int32_t vmxt7167_sectTrigSour_Q(uint32_t session, int16_t* source) { return sessions.query(session, sectTrigSour, source); }
+int32_t vmxt7167_sectTrigSour_Q(uint32_t session, int16_t* source) {
+    return sessions.query(session, sectTrigSour, source);
+}
 int32_t vmxt7167_sectTrigEnableDelay(uint32_t session, double seconds) {
     return sessions.set(session, sectTrigEnableDelay, seconds);
 }
 int32_t vmxt7167_sectTrigEnableDelay_Q(uint32_t session, double* seconds) {
     return sessions.query(session, sectTrigEnableDelay, seconds);
 }
-int32_t vmxt7167_writGateDest(uint32_t session, int16_t destination) { return sessions.set(session, writGateDest, destination); }
+int32_t vmxt7167_writGateDest(uint32_t session, int16_t destination) {
+    return sessions.set(session, writGateDest, destination);
+}
 int32_t vmxt7167_writGateDest_Q(uint32_t session, int16_t* destination) {
     return sessions.query(session, writGateDest, destination);
 }
 int32_t vmxt7167_gatePer(uint32_t session, double seconds) { return sessions.set(session, gatePer, seconds); }
 int32_t vmxt7167_gatePer_Q(uint32_t session, double* seconds) { return sessions.query(session, gatePer, seconds); }
 int32_t vmxt7167_writGateDel(uint32_t session, double seconds) { return sessions.set(session, writGateDel, seconds); }
-int32_t vmxt7167_writGateDel_Q(uint32_t session, double* seconds) { return sessions.query(session, writGateDel, seconds); }
+int32_t vmxt7167_writGateDel_Q(uint32_t session, double* seconds) {
+    return sessions.query(session, writGateDel, seconds);
+}
 int32_t vmxt7167_writGateAper(uint32_t session, double seconds) { return sessions.set(session, writGateAper, seconds); }
-int32_t vmxt7167_writGateAper_Q(uint32_t session, double* seconds) { return sessions.query(session, writGateAper, seconds); }
+int32_t vmxt7167_writGateAper_Q(uint32_t session, double* seconds) {
+    return sessions.query(session, writGateAper, seconds);
+}
 int32_t vmxt7167_readGateDel(uint32_t session, double seconds) { return sessions.set(session, readGateDel, seconds); }
-int32_t vmxt7167_readGateDel_Q(uint32_t session, double* seconds) { return sessions.query(session, readGateDel, seconds); }
+int32_t vmxt7167_readGateDel_Q(uint32_t session, double* seconds) {
+    return sessions.query(session, readGateDel, seconds);
+}
 int32_t vmxt7167_readGateAper(uint32_t session, double seconds) { return sessions.set(session, readGateAper, seconds); }
-int32_t vmxt7167_readGateAper_Q(uint32_t session, double* seconds) { return sessions.query(session, readGateAper, seconds); }
+int32_t vmxt7167_readGateAper_Q(uint32_t session, double* seconds) {
+    return sessions.query(session, readGateAper, seconds);
+}
 int32_t vmxt7167_syncWind(uint32_t session, double seconds) { return sessions.set(session, syncWind, seconds); }
 int32_t vmxt7167_syncWind_Q(uint32_t session, double* seconds) { return sessions.query(session, syncWind, seconds); }
 int32_t vmxt7167_syncWindMode(uint32_t session, int16_t mode) { return sessions.set(session, syncWindMode, mode); }
 int32_t vmxt7167_syncWindMode_Q(uint32_t session, int16_t* mode) { return sessions.query(session, syncWindMode, mode); }
 int32_t vmxt7167_outpGateSel(uint32_t session, int16_t mask) { return sessions.set(session, outpGateSel, mask); }
 int32_t vmxt7167_outpGateSel_Q(uint32_t session, int16_t* mask) { return sessions.query(session, outpGateSel, mask); }
-int32_t vmxt7167_outpGatePol(uint32_t session, int16_t polarity) { return sessions.set(session, outpGatePol, polarity); }
-int32_t vmxt7167_outpGatePol_Q(uint32_t session, int16_t* polarity) { return sessions.query(session, outpGatePol, polarity); }
+int32_t vmxt7167_outpGatePol(uint32_t session, int16_t polarity) {
+    return sessions.set(session, outpGatePol, polarity);
+}
+int32_t vmxt7167_outpGatePol_Q(uint32_t session, int16_t* polarity) {
+    return sessions.query(session, outpGatePol, polarity);
+}
 int32_t vmxt7167_inpGatePol(uint32_t session, int16_t polarity) { return sessions.set(session, inpGatePol, polarity); }
-int32_t vmxt7167_inpGatePol_Q(uint32_t session, int16_t* polarity) { return sessions.query(session, inpGatePol, polarity); }
+int32_t vmxt7167_inpGatePol_Q(uint32_t session, int16_t* polarity) {
+    return sessions.query(session, inpGatePol, polarity);
+}
 
 int32_t vmxt7167_burstThr(uint32_t session, int16_t length, int16_t flag) {
     return sessions.call(session, &Results::burstThr, length, flag);
@@ -352,8 +379,12 @@ int32_t vmxt7167_burstThr_Q(uint32_t session, int16_t* length, int16_t* flag) {
 }
 int32_t vmxt7167_errThr(uint32_t session, double threshold) { return sessions.set(session, errThr, threshold); }
 int32_t vmxt7167_errThr_Q(uint32_t session, double* threshold) { return sessions.query(session, errThr, threshold); }
-int32_t vmxt7167_rawDataAccStat(uint32_t session, uint16_t state) { return sessions.set(session, rawDataAccStat, state); }
-int32_t vmxt7167_rawDataAccStat_Q(uint32_t session, uint16_t* state) { return sessions.query(session, rawDataAccStat, state); }
+int32_t vmxt7167_rawDataAccStat(uint32_t session, uint16_t state) {
+    return sessions.set(session, rawDataAccStat, state);
+}
+int32_t vmxt7167_rawDataAccStat_Q(uint32_t session, uint16_t* state) {
+    return sessions.query(session, rawDataAccStat, state);
+}
 int32_t vmxt7167_readErrRep(uint32_t session, int32_t value) { return sessions.set(session, readErrRep, value); }
 int32_t vmxt7167_readErrRep_Q(uint32_t session, int32_t* value) { return sessions.query(session, readErrRep, value); }
 
@@ -446,4 +477,6 @@ int32_t vmxt7167_readChanBdInfo(uint32_t session, int32_t romWords, double refer
 int32_t vmxt7167_readChanBdInfo_Q(uint32_t session, int32_t* romWords, double* referenceClock) {
     return sessions.call(session, &BoardInformation::readChanBdInfoQ, romWords, referenceClock);
 }
-int32_t vmxt7167_saveReadChanBdInfo(uint32_t session) { return sessions.call(session, &BoardInformation::saveReadChanBdInfo); }
+int32_t vmxt7167_saveReadChanBdInfo(uint32_t session) {
+    return sessions.call(session, &BoardInformation::saveReadChanBdInfo);
+}

@@ -64,7 +64,7 @@ std::vector<Number> Results::readArea(std::uint32_t address, std::size_t count) 
 }
 
 void Results::fetch(const CountFetch& what, std::int16_t* count, std::int32_t* statuses, std::int32_t* errors,
-                      std::int32_t* sectors, std::int32_t* notCounted) {
+                    std::int32_t* sectors, std::int32_t* notCounted) {
     const CDspCore::Hold held = holdAfterEnd();
     const auto [status, found] = fetchCount(what.command);
     const auto errorArea = readArea<std::int32_t>(what.errors, found);

@@ -1,5 +1,6 @@
 // What the module has counted, and the data behind it. The numbers come as results of a fetch command, or stand in the
-// processor's memory, where they are read in blocks. A fetch waits for the end of the measurement, then holds the module.
+// processor's memory, where they are read in blocks. A fetch waits for the end of the measurement, then holds the
+// module.
 #pragma once
 
 #include "modules/common/command_port.h"
@@ -64,8 +65,8 @@ private:
     struct Records {
         const Command& command;
         Values values = {};
-        std::size_t words;       // of each
-        std::int32_t announced;  // more are damaged data
+        std::size_t words;      // of each
+        std::int32_t announced; // more are damaged data
         const char* text = command.failure;
         const char* readText = text;
     };

@@ -92,7 +92,8 @@ private:
         EXPECT_EQ(expected.ends_with('(') ? text.substr(0, expected.size()) : text, expected);
     }
     void forgetErrors() const {
-        while (nextError(errors_, session_).status != 0) {}
+        while (nextError(errors_, session_).status != 0) {
+        }
     }
 
     rig::Instrument& module_;

@@ -42,7 +42,8 @@ public:
     void freeReadChanRegs();
 
 private:
-    /// The session that loaded each list of the module, by the command that frees it and its number. Guarded by the hold.
+    /// The session that loaded each list of the module, by the command that frees it and its number. Guarded by the
+    /// hold.
     struct ListOwners : std::map<std::pair<const Command*, std::size_t>, std::uint32_t> {};
 
     std::span<const std::int32_t> checkAddresses(std::int32_t count, const std::int32_t* addresses);

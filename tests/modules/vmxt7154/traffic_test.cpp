@@ -125,5 +125,6 @@ TEST_F(K7154Traffic, StartAbortAndReset) {
     const std::string counts = writes({{10, 0}, {14, 1}, {18, 0}, {22, 0}, {26, 0}, {30, 0}});
     const std::string levels = writes({{82, 2385}, {66, 0}, {90, 1924}, {94, 1924}, {28, 0}});
     const std::string rest = writes({{6, 2}, {6, 0x12}, {6, 2}, {6, 2}, {36, 0xFF00}, {66, 0}});
-    EXPECT_EQ(sent, configuration + "; " + flash + "; " + flash + "; " + inputs + "; " + counts + "; " + levels + "; " + rest);
+    EXPECT_EQ(sent, configuration + "; " + flash + "; " + flash + "; " + inputs + "; " + counts + "; " + levels + "; " +
+                        rest);
 }

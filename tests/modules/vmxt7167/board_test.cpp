@@ -46,6 +46,15 @@ TEST_F(K7167, ProductInformationLastsOnTheBoard) {
     EXPECT_EQ(error(), "in loadProdInfo()");
 }
 
+TEST_F(K7167, TheChecksumOfBothBlocksCoversTheirThirdWord) {
+    for (auto [address, text] : {std::pair(2, "in loadProdInfo()"), {258, "in loadReadChanBdInfo()"}}) {
+        module->setRomWord(address, 1);
+        EXPECT_STATUS(vmxt7167_reset(session), 0xBFFC0D49);
+        EXPECT_EQ(error(), text);
+        module->setRomWord(address, 0);
+    }
+}
+
 TEST_F(K7167, BoardInformationDecidesTheNextReset) {
     ASSERT_STATUS(vmxt7167_readChanInfoFileName(session, "rc6004"), 0);
     ASSERT_STATUS(vmxt7167_readChanBdInfo(session, 5000, 1.1), 0);
@@ -110,6 +119,9 @@ TEST_F(K7167, ACommandThatNeverEndsIsAbortedAndTheModuleGoesOn) {
 
     module->fail(rig::Fault::timeOut, "dsp 300");
     EXPECT_STATUS(vmxt7167_sectCoun(session, 5), 0xBFFC0D20);
+    EXPECT_THAT((std::vector{error(), error(), error()}),
+                testing::ElementsAre("The module's processor does not answer.", "in memTest()",
+                                     "The module's processor does not answer."));
     EXPECT_STATUS(vmxt7167_reset(session), 0);
 
     double volts = 0;

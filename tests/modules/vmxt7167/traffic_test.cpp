@@ -112,8 +112,8 @@ TEST_F(K7167Traffic, SegmentsSequencesAndStarts) {
     // The module numbers what it creates from 1 on.
     sends(CALL(seqSegOper, kinds, 2, operations), "105 1; 106 1 1 2 2 1", "in seqSegOperDef()");
     sends(CALL(seqSegDataSeg, kinds + 1, 2, dataSegments), "105 2; 106 2 2 2 0 3", "in seqSegDataSegDef()");
-    sends(CALL(seqSegReadChanReg, kinds + 2, 16, 1, address, upper, lower, value),
-          "105 3; 106 3 3 3 77 117702659 16", "in seqSegReadChanRegDef()"); // 0x07040003
+    sends(CALL(seqSegReadChanReg, kinds + 2, 16, 1, address, upper, lower, value), "105 3; 106 3 3 3 77 117702659 16",
+          "in seqSegReadChanRegDef()"); // 0x07040003
     sends(CALL(seqSegExtWritGateDel, kinds + 3, 1, seconds), "105 4; 106 4 4 1 " + real(0.001f),
           "in seqSegExtWritGateDelDef()");
     sends(CALL(seqSegExtWritGateAper, kinds + 4, 1, seconds), "105 5; 106 5 5 1 " + real(0.001f),
@@ -186,8 +186,12 @@ TEST_F(K7167Traffic, EachResultComesFromItsOwnPlace) {
     std::uint32_t base = 0;
     auto measure = [&] { // no two numbers are equal, also from one fetch to the next
         base += 100;
-        module->setResults(
-            {{}, {.errorBytes = base + 1, .notCounted = base + 2, .counted = base + 4, .bursts = base + 8, .quality = 12.0 * base}});
+        module->setResults({{},
+                            {.errorBytes = base + 1,
+                             .notCounted = base + 2,
+                             .counted = base + 4,
+                             .bursts = base + 8,
+                             .quality = 12.0 * base}});
     };
     const std::tuple<decltype(&vmxt7167_fetch_Q), std::vector<std::int32_t>> counts[] = {
         {vmxt7167_fetch_Q, {101, 206, 102}},
@@ -281,10 +285,10 @@ TEST_F(K7167Traffic, SelfTestResetAndClose) {
 
 TEST_F(K7167Traffic, ReturnCodesBecomeStatuses) {
     const std::pair<std::int16_t, std::uint32_t> cases[] = {
-        {-1, 0xBFFC0D13},  {-2, 0xBFFC0D13},  {-3, 0xBFFC0D32},   {-10, 0xBFFC0D12},  {-11, 0xBFFC0D4B},
-        {-20, 0xBFFC0D4B}, {-12, 0xBFFC0D11}, {-13, 0xBFFC0D11},  {-14, 0xBFFC0D11},  {-27, 0xBFFC0D11},
-        {-15, 0xBFFF0015}, {-21, 0xBFFC0D46}, {-30, 0xBFFC0D41},  {-31, 0xBFFC0D40},  {-32, 0xBFFC0D42},
-        {-50, 0xBFFC0D4D}, {-80, 0xBFFC0D43}, {-81, 0xBFFC0D47},  {-82, 0xBFFC0D48},  {-90, 0xBFFC0D49},
+        {-1, 0xBFFC0D13},  {-2, 0xBFFC0D13},  {-3, 0xBFFC0D32},   {-10, 0xBFFC0D12}, {-11, 0xBFFC0D4B},
+        {-20, 0xBFFC0D4B}, {-12, 0xBFFC0D11}, {-13, 0xBFFC0D11},  {-14, 0xBFFC0D11}, {-27, 0xBFFC0D11},
+        {-15, 0xBFFF0015}, {-21, 0xBFFC0D46}, {-30, 0xBFFC0D41},  {-31, 0xBFFC0D40}, {-32, 0xBFFC0D42},
+        {-50, 0xBFFC0D4D}, {-80, 0xBFFC0D43}, {-81, 0xBFFC0D47},  {-82, 0xBFFC0D48}, {-90, 0xBFFC0D49},
         {-4, 0x80000000},  {1, 0x80000000},   {-100, 0xBFFC0D4A}, {-101, 0xBFFC0D04}};
     for (auto [code, status] : cases) {
         module->refuseWith(code);
