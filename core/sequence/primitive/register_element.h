@@ -1,6 +1,8 @@
 // Values for registers of the read channel. An element is what one test point sets: a few fields of registers.
 #pragma once
 
+#include "core/export.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <initializer_list>
@@ -23,7 +25,7 @@ constexpr bool operator<(const CBertRegParam& a, const CBertRegParam& b) {
 }
 constexpr bool operator>(const CBertRegParam& a, const CBertRegParam& b) { return b < a; }
 
-class CBertRegElem {
+class TKR7300CORE_API CBertRegElem {
 public:
     explicit CBertRegElem(std::size_t count = 1, const CBertRegParam& entry = {}) : entries_(count, entry) {}
     CBertRegElem(std::initializer_list<CBertRegParam> entries) : entries_(entries) {}
