@@ -81,7 +81,9 @@ class SmallestSpinstand final : public Object<ISpinstand, IFinePosDigital16> {
         if (isState(state_, SSDRIVE_ATHOMEPOS)) goHome(mode);
         return S_OK;
     }
-    HRESULT SetSpindleRpm(int32_t rpm) override { return rpm < kSlowest || rpm > kFastest ? E_INVALIDARG : put(&rpm_, rpm); }
+    HRESULT SetSpindleRpm(int32_t rpm) override {
+        return rpm < kSlowest || rpm > kFastest ? E_INVALIDARG : put(&rpm_, rpm);
+    }
     HRESULT SetDataArea(const SsDataArea* area) override { return area ? put(&area_, *area) : E_POINTER; }
     HRESULT SetLoadType(int16_t id) override { return id == kNormalLoad ? S_OK : E_INVALIDARG; }
 
@@ -107,7 +109,9 @@ class SmallestSpinstand final : public Object<ISpinstand, IFinePosDigital16> {
 
     void goHome(SsSpindleMode mode) { state_ = SSDRIVE_ATHOMEPOS | mode; }
     /// Track 0 is the outermost.
-    SsRadiusSkew placeOf(int32_t track) const { return {area_.InnerRadius + (area_.MaxTrack - track) * area_.Pitch, 0}; }
+    SsRadiusSkew placeOf(int32_t track) const {
+        return {area_.InnerRadius + (area_.MaxTrack - track) * area_.Pitch, 0};
+    }
 
     EventSource events_;
     SsDriveState state_ = SSDRIVE_CLOSED;

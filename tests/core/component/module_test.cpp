@@ -5,7 +5,6 @@
 #include "interfaces/spindle.h"
 #include "tests/core/module/fake_driver.h"
 
-
 namespace test {
 namespace {
 
