@@ -19,19 +19,22 @@ int32_t vmxt7161_reset(uint32_t session);
 /* Errors: a query takes the oldest recorded one. */
 int32_t vmxt7161_error_query(uint32_t session, int32_t* code, char* text);
 int32_t vmxt7161_error_message(uint32_t session, int32_t status, char* text);
+/* The call-back hears of every recorded error, before the failing function returns; null removes it. */
+typedef void (*vmxt7161_ErrorCallback)(uint32_t session, int32_t status, void* userData);
+int32_t vmxt7161_set_error_callback(uint32_t session, vmxt7161_ErrorCallback callback, void* userData);
 
 /* Identification and self test. Sub-boards are 0 to 3; 2 is the head amplifier buffer, 3 the head amplifier. */
 int32_t vmxt7161_revision_query(uint32_t session, char* driverRevision, char* firmwareRevision);
 int32_t vmxt7161_idn_Q(uint32_t session, char* hardwareRevision, char* driverRevision, char* firmwareRevision,
                        char* serialNumber);
-int32_t vmxt7161_subModuleInfo_Q(uint32_t session, int16_t subBoard, char* text1, char* serialNumber, char* text3,
-                                 char* name, char* text5);
+int32_t vmxt7161_subModuleInfo_Q(uint32_t session, int16_t subBoard, char* partNumber, char* serialNumber,
+                                 char* revision, char* name, char* description);
 int32_t vmxt7161_self_test(uint32_t session, int16_t* result, char* message);
 int32_t vmxt7161_testMode(uint32_t session, int32_t mode);
 int32_t vmxt7161_testMode_Q(uint32_t session, int32_t* mode);
 
 /* Sequences: start them, with 0 for a kind that takes no part, wait for their end, abort from another thread.
-   The second form repeats them until aborFreeRun. */
+   The second form repeats them until aborFreeRun; a wait ends with their first pass. */
 int32_t vmxt7161_initImmSeq(uint32_t session, uint32_t trigger, uint32_t bnc1, uint32_t bnc2, uint32_t headPosition,
                             uint32_t writeCurrent, uint32_t senseStimulus);
 int32_t vmxt7161_initImmSeqFrun(uint32_t session, uint32_t trigger, uint32_t bnc1, uint32_t bnc2, uint32_t headPosition,
@@ -40,8 +43,9 @@ int32_t vmxt7161_wai(uint32_t session);
 int32_t vmxt7161_abor(uint32_t session);
 int32_t vmxt7161_segLoopMode(uint32_t session, uint16_t mode);
 
-/* Free run with immediate values. Selector 0 or 1; enable bits: 0x0400 BNC 1, 0x0800 BNC 2, 0x1000 write current,
-   0x2000 sense stimulus, 0x4000 head position. */
+/* Free run with immediate values. Selector 0 triggers in each sector, 1 in each revolution. The bits are those of a
+   trigger pattern: 0x0001 to 0x0200 the lines of the backplane, 0x8000 the measurement trigger, 0x0400 BNC 1, 0x0800
+   BNC 2, 0x1000 write current, 0x2000 sense stimulus, 0x4000 head position. */
 int32_t vmxt7161_initFreeRun(uint32_t session, int32_t selector, int16_t enable, double bnc1Delay, double bnc1Width,
                              double bnc2Delay, double bnc2Width, double writeCurrent, double senseCurrent,
                              double headPosition);

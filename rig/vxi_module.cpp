@@ -63,9 +63,9 @@ auto* windowAt(Windows& windows, std::uint32_t offset) {
     return offset - first < window.size ? &window : nullptr;
 }
 
-const Model<VxiModule> kPlainModules[] = {Model<VxiModule>("K7161"), Model<VxiModule>("K7162"),
-                                          Model<VxiModule>("K7164"), Model<VxiModule>("K7166"),
-                                          Model<VxiModule>("slot0"), Model<VxiModule>("slot0-16bit")};
+const Model<VxiModule> kPlainModules[] = {Model<VxiModule>("K7162"), Model<VxiModule>("K7164"),
+                                          Model<VxiModule>("K7166"), Model<VxiModule>("slot0"),
+                                          Model<VxiModule>("slot0-16bit")};
 
 } // namespace
 

@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace modules {
 
@@ -23,21 +24,18 @@ class SegmentKind {
 public:
     using Segment = typename CSegList<T>::Segment;
 
-    SegmentKind(SegmentTexts texts, CErrorSys& errors, typename CSegList<T>::Rules rules, CSegDsp& module)
-        : texts(std::move(texts)), list(std::move(rules), module), errors_(errors) {}
+    SegmentKind(SegmentTexts texts, CErrorSys& errors, typename CSegList<T>::Rules rules, CSegDsp& module,
+                CSegBase* base = nullptr)
+        : texts(std::move(texts)), list(std::move(rules), module, base), errors_(errors) {}
 
-    std::uint32_t define(std::int16_t count, const T* values) {
-        return errors_.reporting(texts.define, [&] { return list.defineSeg(segment(count, values)); });
-    }
+    std::uint32_t define(std::int16_t count, const T* values) { return defineFrom(count, plain(values)); }
     void redefine(std::uint32_t handle, std::int16_t count, const T* values) {
-        errors_.reporting(texts.redefine, [&] { list.redefineSeg(handle, segment(count, values)); });
+        redefineFrom(handle, count, plain(values));
     }
     void query(std::uint32_t handle, std::int16_t* count, T* values) {
-        errors_.reporting(texts.query, [&] {
-            const auto& kept = list.querySeg(handle).values;
-            *count = static_cast<std::int16_t>(kept.size());
-            std::copy(kept.begin(), kept.end(), values);
-        });
+        const std::vector<T>& found = kept(handle).values;
+        *count = static_cast<std::int16_t>(found.size());
+        std::copy(found.begin(), found.end(), values);
     }
     void remove(std::uint32_t handle) {
         errors_.reporting(texts.remove, [&] { list.deleteSeg(handle); });
@@ -51,13 +49,32 @@ public:
     const SegmentTexts texts;
     CSegList<T> list;
 
-private:
-    Segment segment(std::int16_t count, const T* values) const {
-        checkCount(count);
-        return {.values = {values, values + count}};
+protected:
+    // For kinds whose callers hand over more than one array: `make(count)` builds the segment once the count is good.
+    template <typename Make>
+    std::uint32_t defineFrom(std::int16_t count, Make make) {
+        return errors_.reporting(texts.define, [&] {
+            checkCount(count);
+            return list.defineSeg(make(static_cast<std::size_t>(count)));
+        });
+    }
+    template <typename Make>
+    void redefineFrom(std::uint32_t handle, std::int16_t count, Make make) {
+        errors_.reporting(texts.redefine, [&] {
+            checkCount(count);
+            list.redefineSeg(handle, make(static_cast<std::size_t>(count)));
+        });
+    }
+    const Segment& kept(std::uint32_t handle) {
+        return *errors_.reporting(texts.query, [&] { return &list.querySeg(handle); });
     }
 
     CErrorSys& errors_;
+
+private:
+    static auto plain(const T* values) {
+        return [values](std::size_t count) { return Segment{.values = {values, values + count}}; };
+    }
 };
 
 /// An operation of one kind of segment as a function of the module object, for an exported line:

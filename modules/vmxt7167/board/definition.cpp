@@ -1,7 +1,8 @@
 #include "modules/vmxt7167/board/definition.h"
 
+#include "modules/common/definition_file.h"
+
 #include <algorithm>
-#include <cstdlib>
 
 namespace modules::k7167 {
 
@@ -13,25 +14,6 @@ namespace {
 
 constexpr char kRoot[] = "Root_ReadChanIc";
 constexpr char kDataVersion[] = "1.0";
-
-Element need(Element parent, const char* name) {
-    Element child = parent.child(name);
-    if (!child) throw Error(std::string(parent.name()) + " has no " + name);
-    return child;
-}
-
-std::string textOf(Element element, const char* attribute) {
-    auto text = element.attribute(attribute);
-    if (!text) throw Error(std::string(element.name()) + " has no attribute " + attribute);
-    return *text;
-}
-
-/// Hexadecimal when "0x" stands in the text, decimal otherwise. Text without a number is 0.
-std::int32_t numberOf(Element element, const char* attribute) {
-    std::string text = textOf(element, attribute);
-    bool isHex = text.find("0x") != text.npos || text.find("0X") != text.npos;
-    return static_cast<std::int32_t>(std::strtoll(text.c_str(), nullptr, isHex ? 16 : 10));
-}
 
 template <typename List>
 const List& checkLength(const List& list, Element element) {
