@@ -44,6 +44,9 @@ public:
     std::function<void(const std::string& function)> during = [](const std::string&) {};
 
     std::vector<std::string> takeCalls() { return std::exchange(calls_, {}); }
+    /// For `during`: the call as it is logged, and its session.
+    const std::string& lastCall() const { return calls_.back(); }
+    std::uint32_t lastSession() const { return session_; }
 
     template <typename... Arguments>
     static std::int32_t call(const char* function, Arguments... arguments) {
@@ -110,6 +113,7 @@ private:
     std::int32_t receive(const std::string& function, First first, Arguments... arguments) {
         Call call(*this, function);
         if constexpr (!std::is_same_v<First, std::uint32_t>) call.take(first); // not a session
+        if constexpr (std::is_same_v<First, std::uint32_t>) session_ = first;
         (call.take(arguments), ...);
         calls_.push_back(call.log.str());
         during(function);
@@ -154,10 +158,18 @@ private:
     static void fill(std::same_as<core::vmx7721_Functions> auto& table) {
 #include "core/slots/vmx7721.def"
     }
+    static void fill(std::same_as<core::tkr7300ss_Functions> auto& table) {
+#include "core/slots/tkr7300ss.def"
+    }
+    static void fill(std::same_as<core::vsp_Functions> auto& table) {
+#define OPTIONAL_SLOT SLOT
+#include "core/slots/vsp.def"
+#undef OPTIONAL_SLOT
+    }
 #undef SLOT
 
     static inline FakeDriver* current_ = nullptr;
     std::function<void()> restore_;
     std::vector<std::string> calls_;
-    std::uint32_t newHandle_ = 1;
+    std::uint32_t newHandle_ = 1, session_ = 0;
 };
