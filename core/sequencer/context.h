@@ -7,7 +7,7 @@
 #include "core/sequence/sequence.h"
 #include "core/sequencer/range.h"
 #include "core/sequencer/seq_thread.h"
-#include "core/system/sys_module.h"
+#include "core/system/system_module.h"
 
 #include <array>
 #include <cstdint>

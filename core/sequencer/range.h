@@ -1,6 +1,8 @@
 // Limits of a setting, both of them allowed. Not-a-number lies within none.
 #pragma once
 
+#include "core/errors/error_info.h"
+
 #include <algorithm>
 
 namespace core {
@@ -9,7 +11,7 @@ struct Range {
     double min = 0.0;
     double max = 0.0;
 
-    constexpr bool holds(double value) const { return min <= value && value <= max; }
+    constexpr bool holds(double value) const { return within(value, min, max); }
     constexpr double clamp(double value) const { return std::min(std::max(value, min), max); }
     void copyTo(double* minimum, double* maximum) const {
         *minimum = min;

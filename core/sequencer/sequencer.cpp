@@ -1,6 +1,6 @@
 #include "core/sequencer/sequencer.h"
 
-#include "core/sequence/base/errors.h"
+#include "core/errors/recovery.h"
 #include "core/sequencer/register_field.h"
 
 namespace core {

@@ -1,6 +1,6 @@
 #include "core/sequencer/built_in/fixed_sequences.h"
 
-#include "core/sequence/base/errors.h"
+#include "core/errors/recovery.h"
 
 #include <cmath>
 
@@ -12,7 +12,6 @@ constexpr const ErrorSource& kSource = kSequencerSource;
 constexpr Range kCounts{1, 1000000};
 constexpr double kSectionGap = 1e-5;          // stays free between two sections
 constexpr double kRevolutionGap = 2e-5;       // and before the next index
-constexpr double kCalibrationFrequency = 5e7; // at which the amplifier gain holds the cable's already
 
 constexpr TriggerUse kWriting{.write = true, .dataGenerator = true};
 constexpr TriggerUse kWritingAndReading{
@@ -189,10 +188,11 @@ std::int16_t WriteThenRead::sectionsThatFit(double triggerDelay) const {
     return static_cast<std::int16_t>(sectionCounts(system_).clamp(std::floor(afterFirst / (used + kSectionGap)) + 1));
 }
 
+// The amplifier gain holds the calibration at one frequency already.
 double WriteThenRead::readPathGain() const {
     const double frequency = context_.bitRate.qryValue() / pattern_.qryRepPer();
     return system_.qryAmpGain() * linearGain(system_.qryCalData(frequency)) /
-           linearGain(system_.qryCalData(kCalibrationFrequency));
+           linearGain(system_.qryCalData(CCalData::kReferenceFrequency));
 }
 
 void WriteThenRead::exec() {

@@ -2,7 +2,7 @@
 // given up and read back.
 #pragma once
 
-#include "core/sequence/base/errors.h"
+#include "core/errors/recovery.h"
 #include "core/sequencer/context.h"
 #include "core/sequencer/patterns/pattern_text.h"
 

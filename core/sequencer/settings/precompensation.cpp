@@ -1,6 +1,6 @@
 #include "core/sequencer/settings/precompensation.h"
 
-#include "core/sequence/base/errors.h"
+#include "core/errors/recovery.h"
 
 #include <bit>
 #include <vector>
@@ -94,12 +94,8 @@ void Precompensation::clearPrecomp() {
 }
 
 void Precompensation::change(const OrderOfWindow& orders) {
-    try {
-        updatePrecPat(orders);
-    } catch (...) {
-        ignoreErrors([&] { updatePrecPat(orders_); }); // it may have taken one order and refused the next
-        throw;
-    }
+    // The generator may take one order and refuse the next.
+    undoingOnFailure([&] { updatePrecPat(orders); }, [&] { updatePrecPat(orders_); });
     orders_ = orders;
 }
 

@@ -1,5 +1,6 @@
 #include "core/sequencer/user/parameters.h"
 
+#include "core/errors/recovery.h"
 #include "core/sequencer/user/lookup.h"
 
 #include <algorithm>
@@ -22,13 +23,11 @@ void setParameter(ParameterSet& owner, TestParameterType type, bool absolute, in
     const int oldFields = owner.qryTestParameterElemCoun(type);
     owner.setTestParameterMode(type, absolute);
     owner.setTestParameterElemCoun(type, fields);
-    try {
-        owner.setTestParameter(type, value...);
-    } catch (...) {
-        owner.setTestParameterMode(type, oldMode);
-        owner.setTestParameterElemCoun(type, oldFields);
-        throw;
-    }
+    undoingOnFailure([&] { owner.setTestParameter(type, value...); },
+                     [&] {
+                         owner.setTestParameterMode(type, oldMode);
+                         owner.setTestParameterElemCoun(type, oldFields);
+                     });
 }
 
 void copyLists(const std::vector<CBertRegElem>& elements, int fields, std::int16_t* count, std::int32_t* addresses,

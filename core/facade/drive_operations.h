@@ -1,0 +1,87 @@
+// The drive as the test system uses it: no sequence runs while it changes, and the sequencer hears of a new radius or
+// speed. Operations that need nothing else go straight to one of the four accessors.
+#pragma once
+
+#include "core/ber/settings.h"
+#include "core/sequencer/context.h"
+#include "core/spinstand/drive.h"
+
+#include <cstdint>
+
+namespace core {
+
+/// With the operations that a drive keeps for the test system.
+struct SystemDrive final : Ck7300DrvBridge {
+    using Ck7300DrvBridge::checkDriveOff;
+    using Ck7300DrvBridge::checkDriveOn;
+    using Ck7300DrvBridge::checkHomePos;
+    using Ck7300DrvBridge::setDriveDefault;
+};
+
+class DriveOperations {
+public:
+    DriveOperations(SystemDrive& drive, SequencerContext& sequencer, CTkr7300Ber& ber)
+        : drive_(drive), sequencer_(sequencer), ber_(ber) {}
+
+    Ik7300Drv& idle() {
+        sequencer_.abort();
+        return drive_;
+    }
+    // A drive in another state is refused, and the run goes on.
+    Ik7300Drv& whenOn() {
+        drive_.checkDriveOn();
+        return idle();
+    }
+    Ik7300Drv& whenOff() {
+        drive_.checkDriveOff();
+        return idle();
+    }
+    Ik7300Drv& atHome() {
+        drive_.checkHomePos();
+        return idle();
+    }
+
+    void track(std::int32_t number) {
+        whenOn().track(number);
+        sequencer_.updateHeadRadius();
+    }
+    void headPosition(double radius, double skew) {
+        idle().headPosition(radius, skew, /*internal=*/0, /*finalTarget=*/1);
+        sequencer_.updateHeadRadius();
+    }
+    void spindleSpeed(std::int32_t rpm) {
+        idle().spindleSpeed(rpm);
+        sequencer_.updateSpindleSpeed(); // also when the read channel refuses the gap for this speed
+        ber_.updateGapLength(false);
+    }
+    void driveState(bool on) { idle().driveState(on); }
+
+    void headLoad(bool load) { idle().headLoad(load, /*immediate=*/0); }
+    void headLoadImmediate(bool load) { idle().headLoad(load, /*immediate=*/1); }
+    void homePosition() { headLoad(false); }
+    std::uint16_t headLoad_Q() const { return drive_.headLoad_Q(/*raw=*/0); }
+    std::int32_t headLoadConfigEx(std::int32_t loadRpm, double loadRadius, double loadSkew, double afterRadius,
+                                  double afterSkew, std::int32_t unloadRpm, double unloadRadius, double unloadSkew) {
+        return idle().headLoadConfig(loadRpm, loadRadius, loadSkew, afterRadius, afterSkew, unloadRpm, unloadRadius,
+                                     unloadSkew);
+    }
+    void headLoadConfigEx_Q(std::int32_t* loadRpm, double* loadRadius, double* loadSkew, double* afterRadius,
+                            double* afterSkew, std::int32_t* unloadRpm, double* unloadRadius,
+                            double* unloadSkew) const {
+        drive_.headLoadConfig_Q(loadRpm, loadRadius, loadSkew, afterRadius, afterSkew, unloadRpm, unloadRadius,
+                                unloadSkew);
+    }
+
+    double calculateTimeToLengthQ(double seconds) const {
+        drive_.checkDriveOn();
+        return drive_.calculateTimeToLength_Q(seconds);
+    }
+    double spinStand_indexDelayQ() const { return drive_.indexDelay_Q(); }
+
+private:
+    SystemDrive& drive_;
+    SequencerContext& sequencer_;
+    CTkr7300Ber& ber_;
+};
+
+} // namespace core
