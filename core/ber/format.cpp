@@ -1,5 +1,5 @@
-#include "core/errors/recovery.h"
 #include "core/ber/settings.h"
+#include "core/errors/recovery.h"
 #include "core/sequencer/range.h"
 
 namespace core {

@@ -1,5 +1,5 @@
-// The settings of error-rate measurements: the format of track and sectors, the read channel chip, gates and the channel
-// board. This layer refuses what the installed read channel module cannot do, checks the rest and passes it on.
+// The settings of error-rate measurements: the format of track and sectors, the read channel chip, gates and the
+// channel board. This layer refuses what the installed read channel module cannot do, checks the rest and passes it on.
 // Seconds and hertz; lengths in the bytes of the channel.
 #pragma once
 

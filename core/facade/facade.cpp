@@ -61,10 +61,11 @@ void CTkr7300::init(std::int16_t count, const char* const* names, std::int32_t* 
 void CTkr7300::open() {
     const CSsProgId route = CSsProgId::of(records());
     system_.CreateSsModule(route);
+    system_.setSsDriveManager(&driveManager_);
     drive.CreateDrv(route);
     opened_ = Opened::modules;
     system_.init(count_, records_.data());
-    drive.init(&system_, nullptr);
+    drive.init(&system_, &driveManager_);
     opened_ = Opened::all;
     sequencer.init();
     ber.reset();

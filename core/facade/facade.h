@@ -8,6 +8,7 @@
 #include "core/facade/module_operations.h"
 #include "core/facade/trigger_operations.h"
 #include "core/sequencer/sequencer.h"
+#include "core/spinstand/component/drive_manager.h"
 
 #include <cstdint>
 #include <span>
@@ -17,6 +18,7 @@ namespace core {
 class CTkr7300 {
     // Whatever stands further down uses what stands above, and is destroyed before it.
     RsrcTable records_;
+    CDriveManager driveManager_{&system_};
     CSysModule system_;
 
 public:

@@ -10,8 +10,8 @@ namespace {
 constexpr const ErrorSource& kSource = kSequencerSource;
 
 constexpr Range kCounts{1, 1000000};
-constexpr double kSectionGap = 1e-5;          // stays free between two sections
-constexpr double kRevolutionGap = 2e-5;       // and before the next index
+constexpr double kSectionGap = 1e-5;    // stays free between two sections
+constexpr double kRevolutionGap = 2e-5; // and before the next index
 
 constexpr TriggerUse kWriting{.write = true, .dataGenerator = true};
 constexpr TriggerUse kWritingAndReading{

@@ -25,7 +25,8 @@ struct StimulusSupport {
 } // namespace
 
 void WriteSettings::reset() {
-    const auto first = std::ranges::find_if(kModes, [&](auto mode) { return StimulusSupport(system_, mode).supported; });
+    const auto first =
+        std::ranges::find_if(kModes, [&](auto mode) { return StimulusSupport(system_, mode).supported; });
     mode_ = first != std::end(kModes) ? *first : kModes[0];
     system_.setSensStimMode(mode_);
     readHeadAmpLimits();

@@ -93,7 +93,8 @@ void UserParameters::prmParamQ(std::uint32_t handle, std::int16_t code, std::int
 
 std::int16_t UserParameters::testParamPoinQ(std::uint32_t handle, std::uint32_t segmentId) const {
     const CTestSequence& sequence = getTestSequence(context_, handle);
-    return pointCount(segmentOf(context_, sequence, segmentId).qryTestListLen(sequence.qryNumOfSector(), kAny, nullptr));
+    return pointCount(
+        segmentOf(context_, sequence, segmentId).qryTestListLen(sequence.qryNumOfSector(), kAny, nullptr));
 }
 
 void UserParameters::testParamQ(std::uint32_t handle, std::uint32_t segmentId, std::int16_t code,

@@ -66,8 +66,9 @@ std::vector<Parameter*> UserPrimitives::defaultsOf(TestOperation operation) cons
     case TestOperation::erase:
         return {&context_.bitRate, &context_.eraseCurrent};
     case TestOperation::write:
-        return {&context_.bitRate, &context_.writeCurrent, &context_.readTrackOffset, &delays[0], &delays[1],
-                &delays[2],        &delays[3]};
+        return {
+            &context_.bitRate, &context_.writeCurrent, &context_.readTrackOffset, &delays[0], &delays[1], &delays[2],
+            &delays[3]};
     case TestOperation::read:
         return {&context_.bitRate, &stimuli[0], &stimuli[1], &stimuli[2]};
     default:
