@@ -55,17 +55,29 @@ TEST_F(CapiExports, EachRefusesABadHandleOrFirstTheMissingOption) {
 
 TEST_F(CapiExports, ThoseOfAnAbsentModuleAndNoOthersSaySo) {
     open();
-    for (const Function& function : kFunctions)
-        if (function.name != "close")
-            EXPECT_EQ(function.call(session) == tkr7300_ERROR_NOT_INIT, needsModule(function.name)) << function.name;
+    for (const Function& function : kFunctions) {
+        if (function.name == "close") continue;
+        EXPECT_EQ(function.call(session) == tkr7300_ERROR_NOT_INIT, needsModule(function.name)) << function.name;
+    }
 }
 
 TEST_F(CapiExports, NullPointersAreRefusedAndEachFailureIsRecordedOnce) {
     open(kWholeBench);
-    const std::set<std::string_view> takeNull = {
-        "set_error_callback", "BER_channelIcAdaptiveRegister", "BER_channelBoardRomData", "BER_channelBoardRomData_Q",
-        "rbw_Q", "vbw_Q", "acqStat_Q", "writeDelayTime_Q", "readDelayTime_Q", "readMRDelayTime_Q", "writeAperTime_Q",
-        "readAperTime_Q", "readMRAperTime_Q", "waveTcNlts2_Q", "close"};
+    const std::set<std::string_view> takeNull = {"set_error_callback",
+                                                 "BER_channelIcAdaptiveRegister",
+                                                 "BER_channelBoardRomData",
+                                                 "BER_channelBoardRomData_Q",
+                                                 "rbw_Q",
+                                                 "vbw_Q",
+                                                 "acqStat_Q",
+                                                 "writeDelayTime_Q",
+                                                 "readDelayTime_Q",
+                                                 "readMRDelayTime_Q",
+                                                 "writeAperTime_Q",
+                                                 "readAperTime_Q",
+                                                 "readMRAperTime_Q",
+                                                 "waveTcNlts2_Q",
+                                                 "close"};
     for (const Function& function : kFunctions) {
         if (!function.takesPointer || takeNull.contains(function.name)) continue;
         const std::int32_t status = function.call(session);
@@ -76,16 +88,16 @@ TEST_F(CapiExports, NullPointersAreRefusedAndEachFailureIsRecordedOnce) {
 }
 
 TEST_F(CapiExports, OrdinalsNameTheirFunctions) {
-    const platform::Library library("tkr7300_32.dll");
+    const auto library = platform::Library::load("tkr7300_32.dll");
     const std::pair<std::uint32_t, const char*> known[] = {
         {1, "tkr7300_init"},          {10, "tkr7300_close"},
         {93, "tkr7300_driveState_Q"}, {740, "tkr7300_spinStandInterface_indexTriggerSource"},
         {408, "tkr7300_subIdn_Q"},    {10000, "tkr7300opt_checkId"}};
     for (const auto& [ordinal, name] : known) {
-        EXPECT_NE(library.find(ordinal), nullptr) << name;
-        EXPECT_EQ(library.find(ordinal), library.find(name));
+        EXPECT_NE(library->find(ordinal), nullptr) << name;
+        EXPECT_EQ(library->find(ordinal), library->find(name));
     }
-    EXPECT_EQ(library.find(11u), nullptr);
+    EXPECT_EQ(library->find(11u), nullptr);
 }
 
 } // namespace

@@ -30,9 +30,9 @@ inline std::string messageOf(std::uint32_t status) {
 }
 
 /// The ten instruments of the built-in bench that open together.
-inline const std::vector<const char*> kWholeBench = {
-    "VXI0::1::INSTR", "VXI0::2::INSTR",  "VXI0::3::INSTR",   "VXI0::4::INSTR",   "VXI0::5::INSTR",
-    "VXI0::6::INSTR", "GPIB0::7::INSTR", "GPIB0::18::INSTR", "GPIB0::19::INSTR", "ASRL1::INSTR"};
+inline const std::vector<const char*> kWholeBench = {"VXI0::1::INSTR",   "VXI0::2::INSTR",   "VXI0::3::INSTR",
+                                                     "VXI0::4::INSTR",   "VXI0::5::INSTR",   "VXI0::6::INSTR",
+                                                     "GPIB0::18::INSTR", "GPIB0::19::INSTR", "ASRL1::INSTR"};
 
 /// Opens nothing by itself.
 class SessionTest : public testing::Test {
@@ -47,7 +47,8 @@ protected:
     /// The drive check is switched off, so that the errors and the traffic are the test's own.
     void open(const std::vector<const char*>& resources = {}) {
         ASSERT_EQ(vmxt7300util_setCableCoef(0.1), 0);
-        ASSERT_STATUS(tkr7300_init(static_cast<std::int16_t>(resources.size()), resources.data(), statuses, &session), 0);
+        ASSERT_STATUS(tkr7300_init(static_cast<std::int16_t>(resources.size()), resources.data(), statuses, &session),
+                      0);
         ASSERT_STATUS(tkr7300_driveCheckMode(session, 0, 1), 0);
     }
 

@@ -69,8 +69,9 @@ TEST_F(CapiJobs, AnOldAbortDoesNotEndTheNextHistogram) {
     core->takeCalls();
     std::int32_t sections = 0;
     EXPECT_STATUS(tkr7300_execHistSample(session, 100, 1, 2, 3, 4, 5, 1, 2, &sections), 0);
-    EXPECT_THAT(core->takeCalls(), testing::ElementsAre("selectPatternQ(*)",
-                                                        "execHistSample(100, 0, 1, 2, 3, 4, 5, 1, 2, *, 1)", "wai(-1)"));
+    EXPECT_THAT(
+        core->takeCalls(),
+        testing::ElementsAre("selectPatternQ(*)", "execHistSample(100, 0, 1, 2, 3, 4, 5, 1, 2, *, 1)", "wai(-1)"));
 }
 
 TEST_F(CapiJobs, AnotherThreadAbortsAWaitingCall) {

@@ -22,7 +22,8 @@ protected:
 };
 
 TEST_F(CapiLifetime, AFailedOpeningGivesEverythingBack) {
-    for (const char* step : {"diskSize_Q", "rollOffPattern", "prmGateConfig", "segSweepParam", "instrSessionQ"}) {
+    for (const char* step :
+         {"optRepetitivePattern", "rollOffPattern", "prmGateConfig", "segSweepParam", "instrSessionQ"}) {
         core = nullptr;
         script->closed = false;
         failIn(step, [] { fail(0x80001111); });
@@ -170,7 +171,8 @@ TEST_F(CapiDriveCheck, AFaultAbortsTheWaitingCallAndSwitchesTheOutputsOff) {
     EXPECT_STATUS(tkr7300_hfPattern(session, 1), 0);
     EXPECT_EQ(script->outputsSwitchedOff, 1) << "no call gets in before they are off";
     faultHeard.acquire();
-    EXPECT_THAT((std::vector{nextError().code, nextError().code}), testing::UnorderedElementsAre(0x8000110B, 0xBFFF0030));
+    EXPECT_THAT((std::vector{nextError().code, nextError().code}),
+                testing::UnorderedElementsAre(0x8000110B, 0xBFFF0030));
 
     script->driveFault = 0x8000110B;
     faultHeard.acquire(); // the check goes on

@@ -60,7 +60,8 @@ TEST_F(CapiPrimitives, GatesAreWorkedOutFromTheirSettings) {
 
 TEST_F(CapiPrimitives, MovesFollowTheirPitches) {
     ASSERT_STATUS(tkr7300_positionControlMarkPitch(session, 2e-6), 0);
-    EXPECT_THAT(changes(), ElementsAre("prmParam(1, 7, 0, 0)", "prmParam(1, 7, 2e-06, 0)", "prmParam(1, 7, -2e-06, 0)"));
+    EXPECT_THAT(changes(),
+                ElementsAre("prmParam(1, 7, 0, 0)", "prmParam(1, 7, 2e-06, 0)", "prmParam(1, 7, -2e-06, 0)"));
 
     const auto band = [&](double pitch) {
         EXPECT_STATUS(tkr7300_dataArea(session, 0.02, 100, pitch), 0);
@@ -69,8 +70,9 @@ TEST_F(CapiPrimitives, MovesFollowTheirPitches) {
         moves.erase(std::unique(moves.begin(), moves.end()), moves.end());
         return moves;
     };
-    EXPECT_THAT(band(3e-6), ElementsAre("prmParam(1, 7, -3e-06, 1)", "prmParam(1, 7, -1.5e-06, 1)", "prmParam(1, 7, 0, 1)",
-                                        "prmParam(1, 7, 1.5e-06, 1)", "prmParam(1, 7, 3e-06, 1)"));
+    EXPECT_THAT(band(3e-6),
+                ElementsAre("prmParam(1, 7, -3e-06, 1)", "prmParam(1, 7, -1.5e-06, 1)", "prmParam(1, 7, 0, 1)",
+                            "prmParam(1, 7, 1.5e-06, 1)", "prmParam(1, 7, 3e-06, 1)"));
     EXPECT_EQ(band(1.2e-5).back(), "prmParam(1, 7, 1e-05, 1)") << "no farther than the fine positioner reaches";
 }
 

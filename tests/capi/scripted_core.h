@@ -49,7 +49,9 @@ public:
         for (const std::string& model : script_->models)
             std::strcpy(*models++, model.c_str());
     }
-    void self_test(int16_t*, char** messages, int32_t*) override { std::strcpy(*messages, std::string(1000, 'x').c_str()); }
+    void self_test(int16_t*, char** messages, int32_t*) override {
+        std::strcpy(*messages, std::string(1000, 'x').c_str());
+    }
     void outputState(uint16_t on) override { script_->outputsSwitchedOff += !on; }
     void driveState(uint16_t on) override { driveOn_ = on; }
     void driveState_Q(uint16_t* on) override { *on = driveOn_; }

@@ -127,7 +127,7 @@ TEST_F(CapiSession, EightThreadsShareThreeSessions) {
             for (int round = 0; round < 10; ++round) {
                 std::uint32_t fresh = 0;
                 EXPECT_STATUS(tkr7300_init(0, nullptr, nullptr, &fresh), 0);
-                if (const std::uint32_t old = handles[i].exchange(fresh)) EXPECT_STATUS(tkr7300_close(old, nullptr), 0);
+                EXPECT_STATUS(tkr7300_close(handles[i].exchange(fresh), nullptr), round == 0 ? 0x80000001 : 0);
             }
             EXPECT_STATUS(tkr7300_close(handles[i], nullptr), 0);
             --openers;
@@ -143,7 +143,8 @@ TEST_F(CapiSession, EightThreadsShareThreeSessions) {
                 std::int32_t code = 0;
                 char text[tkr7300_TEXT_SIZE];
                 EXPECT_THAT(tkr7300_autoConfigEraseBand(any, (i + 1) * 1e-7, (i + 1) * 1e-7), orClosed(0));
-                if (tkr7300_autoConfigEraseBand_Q(any, &range, &pitch) == 0 && range < 3e-6) EXPECT_EQ(range, pitch);
+                EXPECT_THAT(tkr7300_autoConfigEraseBand_Q(any, &range, &pitch), orClosed(0));
+                EXPECT_EQ(range, pitch) << "both of one caller";
                 EXPECT_THAT(tkr7300_driveCheckMode(any, round % 2, 0.01), orClosed(0));
                 EXPECT_THAT(tkr7300_driveState(any, 1), orClosed(0));
                 EXPECT_LT(tkr7300_executeSeq(any, 0), 0);

@@ -55,7 +55,8 @@ std::vector<Setting> allSettings(double reach, double lowestFrequency, double hi
     const Argument neighbours{101, 0, 104, nullptr}, ownPattern{-1, 0, 23, nullptr};
     const Argument ng{1, 0, 10, "ngCost"}, ni{1, 0, 10, "niConst"};
     const Argument filterOn{0, 0, 1, nullptr}, factor{31, 1, 31, "filterFactor"};
-    const Argument start{lowestFrequency, lowestFrequency, 1e8, nullptr}, stop{highestFrequency, 1e8, highestFrequency, nullptr};
+    const Argument start{lowestFrequency, lowestFrequency, 1e8, nullptr},
+        stop{highestFrequency, 1e8, highestFrequency, nullptr};
     const Argument optStart{0, 0, 1e9, nullptr}, optStop{1.8e9, 1, 1.8e9, nullptr};
     const Argument optRbw{1e4, 1e4, 3e6, "rbw"}, optVbw{1e4, 30, 1e4, nullptr};
     return {
@@ -122,7 +123,8 @@ std::vector<Setting> allSettings(double reach, double lowestFrequency, double hi
         SETTING(snrTripleTrackNsOtrcWritePositionBaseConfig, {1, 1, 2, "otrcBase"}),
         SETTING(snrTripleTrackNsEraseOffsetConfig, {5e-8, 0, reach, "eraseOffset"}),
         SETTING(trackOffsetCompProfile, {51, 1, 201, "size"}, range),
-        SETTING(trackOffsetCompPattern, {1e8, 6e7, 2e8, nullptr}, {1e-6, 0, reach, "offset"}, {0.001, 0.001, 0.005, nullptr}),
+        SETTING(trackOffsetCompPattern, {1e8, 6e7, 2e8, nullptr}, {1e-6, 0, reach, "offset"},
+                {0.001, 0.001, 0.005, nullptr}),
         SETTING(trackOffsetCompPatternPosition, {0, -reach, reach, "compPos"}),
         SETTING(trackOffsetCompRevolution, {1, 1, 50, "rev"}),
         SETTING(writeMultiplePositionControlState, anyMode),
@@ -131,8 +133,8 @@ std::vector<Setting> allSettings(double reach, double lowestFrequency, double hi
         SETTING(positionControlMarkProfile, {5, 2, 10, "size"}, {0.4, 0, 1, "rang"}),
         SETTING(positionControlMarkGateConfig, {0, 0, 0.005, "writeDelay"}, {1e-4, 1e-6, 0.005, "writeAper"},
                 {1e-5, 0, 0.005, "readDelay"}, {8e-5, 1e-6, 0.005, "readAper"}),
-        SETTING(trackProfilePositionControlMarkGateConfig, {0, 0, 0.005, "writeDelay"}, {0.002, 1e-6, 0.005, "writeAper"},
-                {0.0002, 0, 0.005, "readDelay"}, {0.00179, 1e-6, 0.005, "readAper"}),
+        SETTING(trackProfilePositionControlMarkGateConfig, {0, 0, 0.005, "writeDelay"},
+                {0.002, 1e-6, 0.005, "writeAper"}, {0.0002, 0, 0.005, "readDelay"}, {0.00179, 1e-6, 0.005, "readAper"}),
         SETTING(BER_trackOffsetCompInterval, {100, 1, 10000, "interval"}),
         SETTING(BER_berMeasByteCount, {1, 1, 1e15, nullptr}),
         SETTING(BER_errorBitPerByte, {1, 1, 18, "bit"}),
@@ -303,8 +305,10 @@ TEST_F(CapiSettings, TheAlignmentStaysInTheDataAreaAndKeepsItsSkewsInPairs) {
         return std::pair(positive, negative);
     };
     const Values positive = {3, 30, 20, 2.9}, negative = {-60, -3, -2, -5};
-    EXPECT_ERROR(tkr7300_autoAlignmentFineTuneSkew(session, 11, positive.data(), negative.data()), 0x80001003, "numSkews");
-    EXPECT_ERROR(tkr7300_autoAlignmentFineTuneSkew(session, 4, positive.data(), negative.data()), 0x80001003, "skewList2[i]");
+    EXPECT_ERROR(tkr7300_autoAlignmentFineTuneSkew(session, 11, positive.data(), negative.data()), 0x80001003,
+                 "numSkews");
+    EXPECT_ERROR(tkr7300_autoAlignmentFineTuneSkew(session, 4, positive.data(), negative.data()), 0x80001003,
+                 "skewList2[i]");
     EXPECT_ERROR(tkr7300_autoAlignmentFineTuneSkew(session, 1, &positive[3], &negative[3]), 0x80001003, "skewList1[i]");
     EXPECT_EQ(skews(), std::pair(Values{10, 20}, Values{-10, -20}));
     EXPECT_STATUS(tkr7300_autoAlignmentFineTuneSkew(session, 2, positive.data(), negative.data()), 0);
