@@ -1,0 +1,259 @@
+// What a user of the core sees of the drive, the same on every route to a spinstand: the real drivers on the simulated
+// bench. Another route or spinstand joins with a row in kRoutes.
+#include "platform/component/classes.h"
+#include "rig/motion_controller.h"
+#include "tests/core/facade/fixture.h"
+#include "vmxt7300util.h"
+#include "vsputil.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <atomic>
+#include <optional>
+#include <thread>
+
+using test::Core;
+
+namespace {
+
+constexpr char kHeadInterface[] = "VXI0::1::INSTR", kSpinstand[] = "ASRL1::INSTR";
+
+struct Route {
+    const char* name;
+    std::int16_t kind;  // as vsputil_type() takes it
+    const char* driver; // a library or a component
+    const char* componentLibrary;
+    bool isK7840;        // which needs to know the head's cassette
+    bool movesToARadius; // not only to tracks
+
+    /// Only a component has defaults and a load sequence of its own.
+    bool hasNativeDrive() const { return !componentLibrary; }
+};
+const Route kRoutes[] = {
+    {"Adapter", 0, nullptr, nullptr, true, true},
+    {"PlugIn", 1, "vspsim_32.dll", nullptr, false, true},
+    {"PlugInWithSequences", 1, "vspsimseq_32.dll", nullptr, false, false},
+    {"Component", 2, "Vmxt784x.CoDriver", "vmxt784x", true, true},
+};
+void PrintTo(const Route& route, std::ostream* out) { *out << route.name; }
+
+constexpr double kNear = 1e-6; // metres; a stage moves in steps
+
+class OnRoute : public testing::Test {
+protected:
+    void open(const Route& route) {
+        ASSERT_STATUS(vmxt7300util_setCableCoef(0), 0);
+        if (route.componentLibrary) {
+            ASSERT_STATUS(platform::component::registerLibrary(route.componentLibrary), 0);
+        }
+        if (route.driver) {
+            ASSERT_STATUS(vsputil_installDriver(route.name, route.driver), 0);
+            ASSERT_STATUS(vsputil_type(route.kind), 0);
+        }
+        opened_.emplace(std::vector<const char*>{kHeadInterface, kSpinstand});
+        ASSERT_STATUS(opened_->status, 0);
+        system = &**opened_;
+    }
+    void mountHead() {
+        system->hgaDimension(0.06, 0.001, 0.002, 0, 0.005);
+        system->hgaCassette("K7846_88137");
+    }
+    void switchOn() {
+        mountHead();
+        system->driveState(1);
+    }
+
+    template <typename... Arguments>
+    auto ask(Arguments... arguments) {
+        return opened_->ask(arguments...);
+    }
+    double radius() {
+        double radius = 0, skew = 0;
+        system->headPosition_Q(&radius, &skew);
+        return radius;
+    }
+    /// "on spinning loaded", as far as each is so.
+    std::string state() {
+        return std::string(ask(&Core::driveState_Q) ? "on" : "off") + (ask(&Core::motorState_Q) ? " spinning" : "") +
+               (ask(&Core::headLoad_Q) ? " loaded" : "");
+    }
+
+    test::Environment environment;
+    Core* system = nullptr;
+
+private:
+    std::optional<test::OpenCore> opened_;
+};
+
+struct CoreDrive : OnRoute, testing::WithParamInterface<Route> {
+    void SetUp() override { open(GetParam()); }
+};
+struct CoreDriveDefaults : CoreDrive {};
+struct CoreDriveToRadius : CoreDrive {};
+struct CoreDriveOnK7840 : CoreDrive {};
+
+auto routesWhere(auto holds) {
+    std::vector<Route> routes;
+    std::ranges::copy_if(kRoutes, std::back_inserter(routes), holds);
+    return testing::ValuesIn(routes);
+}
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(, CoreDrive, testing::ValuesIn(kRoutes), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, CoreDriveDefaults, routesWhere(&Route::hasNativeDrive), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, CoreDriveToRadius, routesWhere(&Route::movesToARadius), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, CoreDriveOnK7840, routesWhere(&Route::isK7840), testing::PrintToStringParamName());
+
+TEST_P(CoreDriveDefaults, FollowTheDisk) {
+    EXPECT_EQ(state(), "off");
+    EXPECT_DOUBLE_EQ(ask(&Core::diskSize_Q), 0.095);
+    EXPECT_EQ(ask(&Core::spindleSpeed_Q), 5400);
+    double innerRadius = 0, pitch = 0, loadRadius = 0;
+    std::int32_t lastTrack = 0, firstTrack = -1;
+    std::int16_t isStatic = -1;
+    system->dataArea_Q(&innerRadius, &lastTrack, &pitch);
+    EXPECT_EQ(std::tuple(innerRadius, lastTrack, pitch), std::tuple(0.0215, 8000, 3e-6));
+    EXPECT_NEAR(ask(&Core::dataAreaOuterRadius_Q), 0.0455, 1e-12);
+    system->headLoadConfig_Q(&isStatic, &loadRadius, &firstTrack);
+    EXPECT_EQ(std::tuple(isStatic, loadRadius, firstTrack), std::tuple(0, 0.02, 0));
+}
+
+TEST_P(CoreDrive, SwitchesOnReachesAllTracksAndSwitchesOff) {
+    EXPECT_EQ(state(), "off");
+    EXPECT_FAILS(system->track(0), 0x80001009);
+    switchOn();
+    EXPECT_EQ(state(), "on spinning loaded");
+    for (std::int32_t track : {8000, 1234, 0}) {
+        system->track(track);
+        EXPECT_EQ(ask(&Core::track_Q), track);
+        EXPECT_EQ(ask(&Core::trackMode_Q), 0);
+        EXPECT_NEAR(radius(), 0.0455 - track * 3e-6, kNear);
+        // One revolution at 5400 rpm: the modules have heard of the move.
+        EXPECT_NEAR(ask(&Core::calculateTimeToLengthQ, 1.0 / 90), 6.283185307 * radius(), 1e-9);
+    }
+    EXPECT_INVALID(system->track(8001));
+    EXPECT_FAILS(system->motorState(0), 0x80001009);
+    EXPECT_FAILS(system->dataArea(0.03, 100, 1e-6), 0x80001009);
+    EXPECT_FAILS(mountHead(), 0x80001009);
+
+    system->driveState(0);
+    EXPECT_EQ(state(), "off");
+    switchOn();
+    EXPECT_EQ(state(), "on spinning loaded");
+}
+
+TEST_P(CoreDrive, HeadComesAndGoesOverTheSpinningDisk) {
+    mountHead();
+    EXPECT_FAILS(system->headLoad(1), 0x80001009);
+    EXPECT_EQ(state(), "off");
+    system->motorState(1);
+    system->headLoad(1);
+    EXPECT_EQ(state(), "on spinning loaded");
+    system->homePosition();
+    EXPECT_EQ(state(), "on spinning");
+    system->motorState(0);
+    EXPECT_EQ(state(), "off");
+}
+
+TEST_P(CoreDrive, SpeedChangesWithinTheSpinstandsRange) {
+    switchOn();
+    std::int32_t min = 0, max = 0;
+    system->spindleSpeedRange_Q(&min, &max);
+    EXPECT_INVALID(system->spindleSpeed(max + 1));
+    EXPECT_INVALID(system->spindleSpeed(min - 1));
+    const double before = ask(&Core::triggerGateTimeQ, 1);
+    system->spindleSpeed(7200);
+    EXPECT_EQ(ask(&Core::spindleSpeed_Q), 7200);
+    EXPECT_NEAR(before - ask(&Core::triggerGateTimeQ, 1), 60.0 / 5400 - 60.0 / 7200, 1e-9);
+}
+
+TEST_P(CoreDriveDefaults, ComeBackAtAReset) {
+    system->dataArea(0.03, 100, 1e-5);
+    system->spindleSpeed(4200);
+    switchOn();
+    EXPECT_NEAR(radius(), 0.031, kNear);
+    std::int32_t statuses[2] = {-1, -1};
+    system->reset(statuses);
+    EXPECT_THAT(statuses, testing::Each(0));
+    EXPECT_EQ(state(), "off");
+    EXPECT_EQ(ask(&Core::spindleSpeed_Q), 5400);
+    switchOn();
+    EXPECT_NEAR(radius(), 0.0455, kNear);
+}
+
+TEST_P(CoreDrive, StatusIsCheckedFromAnotherThreadAtAnyTime) {
+    std::atomic<int> faults = 0;
+    std::jthread checker([&](std::stop_token stop) {
+        for (; !stop.stop_requested(); platform::sleepFor(std::chrono::milliseconds(100)))
+            faults += test::statusThrownBy([&] { system->chkDrvStat(); }) != 0;
+    });
+    std::int32_t statuses[2];
+    switchOn();
+    system->track(100);
+    system->settlingTime(0x00200002, 0.01);
+    system->reset(statuses);
+    EXPECT_EQ(state(), "off");
+    switchOn();
+    EXPECT_EQ(state(), "on spinning loaded");
+    EXPECT_EQ(faults, 0);
+}
+
+TEST_P(CoreDriveToRadius, LoadsAndMovesWhereItIsTold) {
+    system->headLoadConfigEx(3600, 0.04, 0, 0.035, 5, -1, 0.042, 0);
+    switchOn();
+    EXPECT_NEAR(radius(), 0.035, kNear);
+    EXPECT_EQ(ask(&Core::spindleSpeed_Q), 5400);
+    system->headPosition(0.03, -10);
+    double there = 0, skew = 0;
+    system->headPosition_Q(&there, &skew);
+    EXPECT_NEAR(there, 0.03, kNear);
+    EXPECT_NEAR(skew, -10, 0.01);
+    EXPECT_EQ(ask(&Core::trackMode_Q), 1);
+    EXPECT_INVALID(system->headPosition(0.048, 0));
+    EXPECT_EQ(state(), "on spinning loaded");
+}
+
+TEST_P(CoreDriveToRadius, LoadsOntoAStandingDisk) {
+    system->headLoadConfig(1, 0.03, 500);
+    switchOn();
+    EXPECT_EQ(state(), "on spinning loaded");
+    EXPECT_EQ(ask(&Core::track_Q), 500);
+    system->driveState(0);
+    EXPECT_EQ(state(), "off");
+}
+
+TEST_P(CoreDriveOnK7840, DoesNotLoadWithoutKnowingTheHead) {
+    EXPECT_FAILS(system->driveState(1), GetParam().hasNativeDrive() ? 0x8000110Du : 0x80001150u);
+    EXPECT_EQ(state(), "off");
+    switchOn();
+    EXPECT_EQ(state(), "on spinning loaded");
+}
+
+using CoreDriveOnAdapter = OnRoute;
+
+TEST_F(CoreDriveOnAdapter, FaultOfTheSpinstandMarksTheDriveOffAndMovesNothing) {
+    ASSERT_NO_FATAL_FAILURE(open(kRoutes[0]));
+    switchOn();
+    system->chkDrvStat();
+    rig::instrument<rig::MotionController>(kSpinstand)->set("M957", 0xA); // the status bits
+    const core::CTestErrorInfo error = test::errorOf([&] { system->chkDrvStat(); });
+    EXPECT_STATUS(error.qryCode(), 0x8000110B);
+    EXPECT_STREQ(error.qryDesc(), "Spinstand Status = A\n");
+    EXPECT_EQ(state(), "off spinning loaded");
+    EXPECT_NEAR(radius(), 0.0455, kNear);
+}
+
+using CoreDriveOnPlugIn = OnRoute;
+
+TEST_F(CoreDriveOnPlugIn, TellsItsOwnErrorsInItsOwnWords) {
+    ASSERT_NO_FATAL_FAILURE(open(kRoutes[1]));
+    switchOn();
+    system->diskSizeRestriction(0);
+    const core::CTestErrorInfo error = test::errorOf([&] { system->headPosition(0.05, 0); });
+    EXPECT_STATUS(error.qryCode(), 0x80001150);
+    EXPECT_STREQ(error.qryDesc(), "The head would leave the disk;");
+    EXPECT_FAILS(system->spinStandSendCommand("P1"), 0x8000111F);
+    EXPECT_EQ(state(), "on spinning loaded");
+}
