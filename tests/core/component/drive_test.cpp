@@ -6,6 +6,7 @@
 #include "interfaces/spindle.h"
 
 #include <cmath>
+#include <tuple>
 
 namespace test {
 namespace {
@@ -236,6 +237,50 @@ TEST_F(ComponentRouteDrive, AnInterlockIsReportedOnceEachTime) {
     EXPECT_EQ(check(false), "");
     drive.setDrvAborStat();
     EXPECT_EQ(check(true), "");
+}
+
+// Pairs of a kind are what gets mixed up on the way through two layers.
+TEST_F(ComponentRouteDrive, SettingsReachTheDriverComponentAndComeBack) {
+    ASSERT_STATUS(registerLibrary("vmxt784x"), 0);
+    open("Vmxt784x.CoDriver");
+    double v[5] = {};
+    const auto values = [&](int count) { return Doubles(v, v + count); };
+
+    drive.hgaDimension(0.06, 0.001, 0.002, 0.003, 0.005);
+    drive.hgaDimension_Q(v, v + 1, v + 2, v + 3, v + 4);
+    EXPECT_EQ(values(5), (Doubles{0.06, 0.001, 0.002, 0.003, 0.005}));
+    drive.driveConfigPivot(0.055, 0.052);
+    drive.driveConfigPivot_Q(v, v + 1);
+    EXPECT_EQ(values(2), (Doubles{0.055, 0.052}));
+    drive.driveConfigRadiusSkew(0.02, 0.045, -8, 14);
+    drive.driveConfigRadiusSkew_Q(v, v + 1, v + 2, v + 3);
+    EXPECT_THAT(values(4), testing::Pointwise(testing::DoubleNear(1e-9), Doubles{0.02, 0.045, -8, 14}));
+    drive.shroudForm(0.05, 0.01);
+    drive.shroudForm_Q(v, v + 1);
+    EXPECT_EQ(values(2), (Doubles{0.05, 0.01}));
+    drive.headLoadRampConfig(0.02, 0.04, 3);
+    drive.headLoadRampConfig_Q(v, v + 1, v + 2);
+    EXPECT_EQ(values(3), (Doubles{0.02, 0.04, 3}));
+
+    std::int32_t loadRpm = 0, unloadRpm = 0;
+    double unloadSkew = 0;
+    drive.headLoadConfig(3000, 0.021, 1, 0.022, 2, 4000, 0.023, 3);
+    drive.headLoadConfig_Q(&loadRpm, v, v + 1, v + 2, v + 3, &unloadRpm, v + 4, &unloadSkew);
+    EXPECT_EQ(values(5), (Doubles{0.021, 1, 0.022, 2, 0.023}));
+    EXPECT_EQ(std::tuple(loadRpm, unloadRpm, unloadSkew), std::tuple(3000, 4000, 3));
+
+    drive.inhibitMargin(0.002);
+    EXPECT_EQ(drive.inhibitMargin_Q(), 0.002);
+    drive.headPositionVelocity(0.1);
+    EXPECT_EQ(drive.headPositionVelocity_Q(), 0.1);
+    system->setSsSettlingTime(2, 0.25);
+    EXPECT_EQ(system->qrySsSettlingTime(2), 0.25);
+    std::int32_t level = 0;
+    drive.spinStandTtlOutput(15, 1);
+    drive.spinStandTtlOutput_Q(15, &level);
+    EXPECT_EQ(level, 1);
+    EXPECT_THAT(errorOf([&] { drive.inhibitMargin(-1); }),
+                testing::StartsWith("80001003 Desc: 'Invalid parameter(s)'"));
 }
 
 } // namespace

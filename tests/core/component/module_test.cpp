@@ -95,6 +95,8 @@ TEST_F(ComponentRouteModule, WhatOutlivesTheSystemFindsNobody) {
     EXPECT_FALSE(manager.getSpinstand());
     EXPECT_STATUS(spinstand->LoadHead(), 0x80010108);
     EXPECT_STATUS(script().events->OnSsEvent(nullptr, SSEVENT_LOAD), 0x80004005);
+    bool loaded = false;
+    EXPECT_STATUS(script().sensors->QueryHeadLoad(&loaded), 0x80004005);
     EXPECT_ERROR(drive.chkDrvStat(), "");
 }
 

@@ -177,6 +177,31 @@ TEST_F(ComponentLoading, AHeadIsNotDraggedOverAStoppedDiskOrWithoutItsCassette) 
     EXPECT_EQ(spy.take(), "event 257, headLoad 0, homePosition"); // lifted, but the way home depends on the face
 }
 
+TEST_F(ComponentLoading, AHeadBeyondTheRadiiOfTheDiskIsFetchedOnlyWithoutTheRestriction) {
+    prepare();
+    const SsRadiusSkew beyond = {0.048, 25};
+    for (bool restricted : {false, true}) {
+        load();
+        ASSERT_STATUS(as<IDiskSizeRestriction>()->SetDiskSizeRestriction(false), 0);
+        ASSERT_STATUS(as<IPosition>()->SeekPosition(&beyond), 0);
+        ASSERT_STATUS(as<IDiskSizeRestriction>()->SetDiskSizeRestriction(restricted), 0);
+        spy.take();
+        EXPECT_STATUS(stand->UnloadHead(), 0);
+        EXPECT_EQ(spy.take(),
+                  (restricted ? "event 257, " : "event 257, seekPosition 0.02 0 1, RPM 5400, ") + kGoesHome);
+    }
+}
+
+TEST_F(ComponentLoading, ADiskThatTurnsTheWrongWayIsStoppedFirst) {
+    initialize();
+    ASSERT_STATUS(stand->SetStateAtHome(SSSPINDLE_RUN), 0);
+    machine->set("M50", 0);
+    machine->set("M51", 1);
+    spy.take();
+    EXPECT_STATUS(stand->SetStateAtHome(SSSPINDLE_RUN), 0);
+    EXPECT_EQ(spy.take(), "RPM 5400, spindleMotor 0, spindleDirection 1, diskClamp 1, spindleMotor 1");
+}
+
 TEST_F(ComponentLoading, TheStateAtHomeAppliesAtOnceOrAfterTheUnload) {
     prepare();
     EXPECT_STATUS(stand->SetStateAtHome(SsSpindleMode{3}), 0x80070057);

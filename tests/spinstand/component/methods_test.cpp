@@ -7,6 +7,7 @@
 namespace test {
 namespace {
 
+using testing::DoubleEq;
 using testing::ElementsAre;
 using Doubles = std::vector<double>;
 using ComponentMethods = ComponentTest;
@@ -117,6 +118,13 @@ TEST_F(ComponentMethods, PiezoDataComeAsColumns) {
     EXPECT_THAT(ks, ElementsAre(0, 5));
     EXPECT_THAT(lstep, ElementsAre(2, 0));
     EXPECT_THAT(tstep, ElementsAre(1, 0));
+
+    spy.type = 7; // has one band: step time, step and settling time
+    initialize("M990=3,M991=5,M992=7");
+    ASSERT_STATUS(read(), 0);
+    EXPECT_THAT(tstep, ElementsAre(DoubleEq(3e-6)));
+    EXPECT_THAT(lstep, ElementsAre(DoubleEq(5e-9)));
+    EXPECT_THAT(ta, ElementsAre(DoubleEq(7e-6)));
 
     Doubles voltages, positions;
     EXPECT_STATUS(as<IFinePosPiezo>()->GetCalibrationData(&voltages, &positions), 0);
