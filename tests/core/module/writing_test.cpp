@@ -1,7 +1,8 @@
-// The modules that write, on the simulated rig with their real drivers: what the data generator writes is on the disk,
-// and a read channel of any revision counts the errors that the disk's signal has.
+// The modules that write, on the simulated rig with their real drivers: the head interface moves the head, what the
+// data generator writes is on the disk, and a read channel of any revision counts the errors that its signal has.
 #include "core/drivers/loader.h"
 #include "core/module/data_generator.h"
+#include "core/module/head_interface.h"
 #include "core/module/read_channel.h"
 #include "rig/signal_model.h"
 #include "rig/trigger_lines.h"
@@ -31,6 +32,7 @@ protected:
         signalModel().setHeadOffset(kBlankDisk);
     }
     ~CoreWriting() override {
+        head.ssIfClose(records[0]);
         generator.datGenClose(records[0]);
         channel.bertClose(records[0]);
         freeAllLibrary(records);
@@ -89,12 +91,68 @@ protected:
     test::Environment environment;
     RsrcTable records;
     ViSession manager = VI_NULL;
+    CSsIfModule head;
     CDatGenModule generator;
     CBertModule channel;
     CBertSegId segment;
     CTestSeqId sequence;
     std::int16_t pattern = -1;
 };
+
+TEST_F(CoreWriting, TheHeadInterfaceKeepsItsTimingAndKnowsItsAmplifierAndHead) {
+    head.ssIfInit(load("VXI0::1::INSTR"), 7, kRevision);
+    EXPECT_EQ(head.qrySsIfRpm(), 2308);
+    head.setSsIfOutTrigSectCoun(100);
+    head.setSsIfRpm(6100);
+    EXPECT_STATUS(statusThrownBy([&] { head.setSsIfMainTriggerDelay(0.01); }), 0x80001003);
+    EXPECT_EQ(head.qrySsIfRpm(), 6100);
+    EXPECT_EQ(head.qrySsIfMainTriggerDelay(), head.qrySsIfMainTriggerDelayMin());
+
+    EXPECT_EQ(head.qrySsIfHeadampStatus(), 0);
+    EXPECT_TRUE(head.qrySsIfSensCurrPolModeSupport(head.qrySsIfSensCurrPolMode()));
+    EXPECT_TRUE(head.qrySsIfWritDataPolModeSupport(head.qrySsIfWritDataPolMode()));
+    double ohms = 0;
+    EXPECT_EQ(head.measSsIfReadHeadDcr(0.002, &ohms), 0);
+    EXPECT_NEAR(ohms, rig::SignalModel::kReaderOhms, 1);
+    EXPECT_EQ(head.measSsIfWriteHeadDcr(0.02, &ohms), 0);
+    EXPECT_NEAR(ohms, rig::SignalModel::kWriterOhms, 1);
+
+    head.ssIfReset(records[0]);
+    EXPECT_EQ(head.qrySsIfRpm(), 2308);
+}
+
+TEST_F(CoreWriting, TheHeadInterfacesSequenceMovesTheHeadAndFollowsItsSegment) {
+    head.ssIfInit(load("VXI0::1::INSTR"), 7, kRevision);
+    head.setSsIfPiezCalData(0, nullptr, nullptr);
+    head.setSsIfDataPiezCont(0, 0, 0);
+    head.setSsIfHeadPosStat(1);
+    head.ssIfHeadPosImm(0);
+    const double centre = signalModel().headPositionMetres();
+
+    CTrigSegId trigger;
+    CHeadPosSegId position;
+    CTestSeqId moves, none;
+    const std::int16_t points = 2;
+    const auto move = static_cast<std::int16_t>(head.qrySsIfTrigPat(true, ModuleTrigLineType{10}));
+    const double offsets[] = {1e-6, 2e-6};
+    head.setSsIfSegTrigInt(&trigger, 0, nullptr);
+    head.setSsIfSegTrigPat(&trigger, 1, &move);
+    head.setSsIfSegHeadPos(&position, points, offsets);
+    head.setSsIfSeqTrig(&sequence, 1, &points, &trigger.trigInt.driverId, &trigger.trigPat.driverId);
+    head.setSsIfSeqHeadPos(&moves, 1, &points, &position.headPos.driverId);
+    auto offsetAfterRun = [&] {
+        head.ssIfInitImm(&sequence, &none, &none, &moves, &none, &none);
+        head.ssIfWai(&sequence);
+        return signalModel().headPositionMetres() - centre;
+    };
+    EXPECT_NEAR(offsetAfterRun(), 2e-6, 1e-8);
+
+    head.setSsIfSegHeadPos(&position, 0, nullptr); // the sequence holds on to the segment
+    EXPECT_NEAR(offsetAfterRun(), 0, 1e-8);
+    EXPECT_STATUS(statusThrownBy([&] { head.delSsIfSegHeadPos(&position); }), 0x80040D12);
+    head.delSsIfSeqHeadPos(&moves);
+    head.delSsIfSegHeadPos(&position);
+}
 
 TEST_F(CoreWriting, TheDataGeneratorsSequenceWritesTheDiskAndLeavesNoSegmentBehind) {
     generator.datGenInit(load("VXI0::3::INSTR"), 7, kRevision);
