@@ -2,7 +2,7 @@
 // trigger. Its commands are those of the module's manual.
 #pragma once
 
-#include "modules/common/command.h"
+#include "modules/common/dsp/command.h"
 #include "rig/channel_data.h"
 #include "rig/dsp_module.h"
 

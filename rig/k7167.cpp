@@ -1,11 +1,11 @@
 // Commands of the read channel module but for its measurements, which stand in k7167_measurement.cpp.
 #include "rig/k7167.h"
 
+#include "modules/common/rom_block.h"
 #include "modules/vmxt7167/commands.h"
 #include "rig/models.h"
 
 #include <algorithm>
-#include <numeric>
 
 namespace rig {
 
@@ -46,41 +46,20 @@ constexpr Setting kSettings[] = {
 // Patterns by the number that the pattern query has for them.
 enum : std::uint32_t { kDataSegment, kPreamble, kSync, kFirstSync, kUserSync };
 
-constexpr std::size_t kRomWords = 0x40000;
-
-/// Two characters a word, the first one in the high byte.
-void putText(std::vector<std::uint16_t>& words, std::string text, std::size_t size) {
-    text.resize(size);
-    for (std::size_t i = 0; i < size; i += 2)
-        words.push_back(static_cast<std::uint16_t>(text[i] << 8 | text[i + 1]));
-}
-
-/// A block of the ROM: two words of checksum, a zero, the content.
-void putBlock(std::vector<std::uint16_t>& rom, std::size_t address, const std::vector<std::uint16_t>& content) {
-    std::uint32_t sum = std::accumulate(content.begin(), content.end(), 1u);
-    rom[address] = static_cast<std::uint16_t>(sum >> 16);
-    rom[address + 1] = static_cast<std::uint16_t>(sum);
-    std::copy(content.begin(), content.end(), rom.begin() + static_cast<std::ptrdiff_t>(address) + 3);
-}
+constexpr std::size_t kRomWords = 0x40000, kBoardBlock = 256;
 
 /// As the board leaves the factory: who it is, and which read channel it carries.
 std::vector<std::uint16_t> factoryRom() {
-    std::vector<std::uint16_t> rom(kRomWords);
-    std::vector<std::uint16_t> product;
-    putText(product, "C01", 6);
-    putText(product, "00", 6);
-    putText(product, "K7167-21004", 14);
-    putText(product, "JP00000001", 12);
-    putText(product, "RC8011", 16);
-    putText(product, "Read channel, 8 and 10 bits", 32);
-    putText(product, "A01", 6);
-    putBlock(rom, 0, product);
+    const modules::ProductInfo product{
+        {"C01", "00", "K7167-21004", "JP00000001", "RC8011", "Read channel, 8 and 10 bits", "A01"}};
+    modules::RomBlock board;
+    board.addNumber(0x2000);                             // words of the ROM
+    board.addNumber(std::bit_cast<std::uint32_t>(4e7f)); // reference clock
+    board.addText("rc8011", 32);
 
-    std::uint32_t clock = std::bit_cast<std::uint32_t>(4e7f);
-    std::vector<std::uint16_t> board{0, 0x2000, static_cast<std::uint16_t>(clock >> 16),
-                                     static_cast<std::uint16_t>(clock)};
-    putText(board, "rc8011", 32);
-    putBlock(rom, 256, board);
+    std::vector<std::uint16_t> rom(kRomWords);
+    std::ranges::copy(product.block().words(), rom.begin());
+    std::ranges::copy(board.words(), rom.begin() + kBoardBlock);
     return rom;
 }
 

@@ -2,7 +2,7 @@
 // Its commands, memory areas and ROM blocks are those of the module's manual.
 #pragma once
 
-#include "modules/common/command.h"
+#include "modules/common/dsp/command.h"
 #include "rig/dsp_module.h"
 
 #include <array>

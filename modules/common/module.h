@@ -2,8 +2,8 @@
 // and identification. CVmxt716x adds a processor (DSP), which measures under the trigger system.
 #pragma once
 
-#include "modules/common/command_port.h"
-#include "modules/common/dsp_core.h"
+#include "modules/common/dsp/command_port.h"
+#include "modules/common/dsp/dsp_core.h"
 #include "modules/common/error_sys.h"
 #include "modules/common/trig_sys.h"
 #include "modules/common/visa_session.h"

@@ -51,11 +51,13 @@ public:
     }
 
 private:
+    static constexpr std::size_t kChecksumWords = 2;
+
     static std::uint16_t highHalf(std::uint32_t value) { return static_cast<std::uint16_t>(value >> 16); }
     std::uint32_t numberAt(std::size_t word) const {
         return std::uint32_t{words_.at(word)} << 16 | words_.at(word + 1);
     }
-    std::uint32_t checksum() const { return std::accumulate(words_.begin() + kHeaderWords, words_.end(), 1u); }
+    std::uint32_t checksum() const { return std::accumulate(words_.begin() + kChecksumWords, words_.end(), 1u); }
     void seal() {
         words_[0] = highHalf(checksum());
         words_[1] = static_cast<std::uint16_t>(checksum());

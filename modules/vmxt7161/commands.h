@@ -2,7 +2,7 @@
 // CommandPort runs the rows. Where a row has fewer numbers than its command, the rest follows as a list of words.
 #pragma once
 
-#include "modules/common/command.h"
+#include "modules/common/dsp/command.h"
 #include "modules/common/error_sys.h"
 
 #include <cstdint>

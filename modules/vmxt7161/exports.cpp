@@ -2,7 +2,7 @@
 // calls one member of a part; what that throws becomes the status.
 #include "vmxt7161.h"
 
-#include "modules/common/dsp_registry.h"
+#include "modules/common/dsp/dsp_registry.h"
 #include "modules/vmxt7161/module.h"
 #include "modules/vmxt7161/statuses.h"
 #include "platform/text.h"

@@ -2,8 +2,8 @@
 // whose second parameter says what to do, and whose third result is the module's handle.
 #pragma once
 
-#include "modules/common/command_port.h"
-#include "modules/common/seq_set.h"
+#include "modules/common/dsp/command_port.h"
+#include "modules/common/sequences/seq_set.h"
 #include "modules/vmxt7161/commands.h"
 
 #include <cstdint>

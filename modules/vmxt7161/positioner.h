@@ -2,7 +2,7 @@
 // metres. There is always a table and a move configuration; a reset sends the ones that were set last.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 
 #include <cstdint>
 #include <vector>

@@ -2,8 +2,8 @@
 // records a failure with the name of the function that was called.
 #pragma once
 
-#include "modules/common/segment_kind.h"
-#include "modules/common/seq_set.h"
+#include "modules/common/sequences/segment_kind.h"
+#include "modules/common/sequences/seq_set.h"
 #include "modules/vmxt7161/module_store.h"
 
 #include <array>

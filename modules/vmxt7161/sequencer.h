@@ -2,7 +2,7 @@
 // leads; the five others go on by one value where its pattern holds their bit. An abort may come from any thread.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 #include "modules/vmxt7161/amplifier/currents.h"
 #include "modules/vmxt7161/module_store.h"
 #include "modules/vmxt7161/positioner.h"

@@ -2,7 +2,7 @@
 // CommandPort runs every row; what needs more has a member of CVmxt7163.
 #pragma once
 
-#include "modules/common/command.h"
+#include "modules/common/dsp/command.h"
 
 namespace modules::k7163 {
 

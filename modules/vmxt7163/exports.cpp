@@ -2,7 +2,7 @@
 // calls one member; what that throws becomes the status.
 #include "vmxt7163.h"
 
-#include "modules/common/dsp_registry.h"
+#include "modules/common/dsp/dsp_registry.h"
 #include "modules/vmxt7163/module.h"
 #include "modules/vmxt7163/statuses.h"
 

@@ -4,9 +4,9 @@
 #pragma once
 
 #include "modules/common/module.h"
-#include "modules/common/module_store.h"
-#include "modules/common/segment_kind.h"
-#include "modules/common/seq_set.h"
+#include "modules/common/sequences/module_store.h"
+#include "modules/common/sequences/segment_kind.h"
+#include "modules/common/sequences/seq_set.h"
 #include "modules/vmxt7163/commands.h"
 
 #include <array>

@@ -1,7 +1,7 @@
 // What the K7163's processor answers, and the driver's own statuses with their texts.
 #pragma once
 
-#include "modules/common/dsp_core.h"
+#include "modules/common/dsp/dsp_core.h"
 #include "modules/common/statuses.h"
 
 namespace modules::k7163 {

@@ -2,7 +2,7 @@
 // CommandPort runs every row; what needs more has a member in one of the parts of CVmxt7167.
 #pragma once
 
-#include "modules/common/command.h"
+#include "modules/common/dsp/command.h"
 #include "modules/common/error_sys.h"
 
 namespace modules::k7167 {

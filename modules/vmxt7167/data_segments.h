@@ -2,7 +2,7 @@
 // stand eight a byte, the first one highest.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 
 #include <cstdint>
 

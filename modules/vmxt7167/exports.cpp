@@ -2,7 +2,7 @@
 // one member of a part; what that throws becomes the status.
 #include "vmxt7167.h"
 
-#include "modules/common/dsp_registry.h"
+#include "modules/common/dsp/dsp_registry.h"
 #include "modules/vmxt7167/commands.h"
 #include "modules/vmxt7167/module.h"
 #include "modules/vmxt7167/statuses.h"

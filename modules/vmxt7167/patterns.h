@@ -3,7 +3,7 @@
 // low end of its element.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 #include "modules/vmxt7167/board/read_channel.h"
 
 #include <cstdint>

@@ -3,7 +3,7 @@
 // module.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 #include "modules/vmxt7167/commands.h"
 #include "modules/vmxt7167/data_segments.h"
 

@@ -1,10 +1,10 @@
 // The five kinds of segments, the sequences that are made of them, and the starts of a measurement.
 #pragma once
 
-#include "modules/common/command_port.h"
-#include "modules/common/module_store.h"
-#include "modules/common/segment_kind.h"
-#include "modules/common/seq_set.h"
+#include "modules/common/dsp/command_port.h"
+#include "modules/common/sequences/module_store.h"
+#include "modules/common/sequences/segment_kind.h"
+#include "modules/common/sequences/seq_set.h"
 
 #include <array>
 #include <cstdint>

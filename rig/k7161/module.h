@@ -2,7 +2,7 @@
 // its crate, point by point. It does so while a session on it is open; after the last one the head is on its own again.
 #pragma once
 
-#include "modules/common/command.h"
+#include "modules/common/dsp/command.h"
 #include "rig/dsp_module.h"
 #include "rig/k7161/amplifier.h"
 #include "rig/k7161/sequences.h"

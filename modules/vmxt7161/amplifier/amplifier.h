@@ -3,7 +3,7 @@
 // amplifier is changed while its currents are on.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 #include "modules/vmxt7161/amplifier/boards.h"
 #include "modules/vmxt7161/amplifier/currents.h"
 #include "modules/vmxt7161/definition/reader.h"

@@ -2,7 +2,7 @@
 // module, replaces the item and sends the block again; nothing of it is kept here.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 #include "modules/vmxt7161/amplifier/amplifier.h"
 #include "modules/vmxt7161/definition/blocks.h"
 

@@ -2,7 +2,7 @@
 // cassette is mounted.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 #include "modules/common/rom_block.h"
 #include "vmxt7161.h"
 

@@ -2,7 +2,7 @@
 // gain and its input impedance. The host hears when one of these changes.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 #include "modules/vmxt7161/commands.h"
 #include "vmxt7161.h"
 

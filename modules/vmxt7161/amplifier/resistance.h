@@ -2,7 +2,7 @@
 // out the ohms. Currents and sources are as before afterwards, also when a step fails.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 #include "modules/vmxt7161/amplifier/amplifier.h"
 #include "modules/vmxt7161/amplifier/boards.h"
 #include "modules/vmxt7161/amplifier/currents.h"

@@ -1,7 +1,7 @@
 // The tests that the module runs on itself, and its status light.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 
 #include <cstdint>
 #include <string>

@@ -9,7 +9,7 @@ namespace modules::k7167 {
 
 namespace {
 
-constexpr std::int32_t kProductBlock = 0, kProductWords = 49;
+constexpr std::int32_t kProductBlock = 0;
 constexpr std::int32_t kBoardBlock = 256, kBoardWords = 23;
 constexpr std::int32_t kLargestRom = 262144;
 constexpr std::size_t kFileNameSize = 32;
@@ -25,9 +25,9 @@ struct BoardBlock {
     }
     RomBlock toRom() const {
         RomBlock block;
-        block.putNumber(toDspWord(romWords));
-        block.putNumber(toDspWord(referenceClock));
-        block.putText(definitionName, kFileNameSize);
+        block.addNumber(toDspWord(romWords));
+        block.addNumber(toDspWord(referenceClock));
+        block.addText(definitionName, kFileNameSize);
         return block;
     }
 };
@@ -36,51 +36,49 @@ struct BoardBlock {
 
 void BoardInformation::set(std::initializer_list<std::pair<Field, const char*>> texts) {
     for (const auto& [field, text] : texts)
-        productTexts_[field] = std::string(text).substr(0, kFieldSizes[field] - 1);
+        productTexts_[field] = std::string(text).substr(0, ProductInfo::kSizes[field] - 1);
 }
 
 void BoardInformation::copy(std::initializer_list<std::pair<Field, char*>> buffers) const {
     for (const auto& [field, buffer] : buffers)
-        platform::copyText(buffer, kFieldSizes[field], productTexts_[field].value_or(""));
+        platform::copyText(buffer, ProductInfo::kSizes[field], productTexts_[field].value_or(""));
 }
 
 void BoardInformation::prodInfo(const char* text1, const char* text2, const char* text3, const char* serial) {
-    set({{prodText1, text1}, {prodText2, text2}, {prodText3, text3}, {serialNumber, serial}});
+    set({{kRevision, text1}, {kBoardStep, text2}, {kPartNumber, text3}, {kSerialNumber, serial}});
 }
 
 void BoardInformation::prodInfoQ(char* text1, char* text2, char* text3, char* serial) const {
-    copy({{prodText1, text1}, {prodText2, text2}, {prodText3, text3}, {serialNumber, serial}});
+    copy({{kRevision, text1}, {kBoardStep, text2}, {kPartNumber, text3}, {kSerialNumber, serial}});
 }
 
 void BoardInformation::chipInfo(const char* name, const char* description) {
-    set({{chipName, name}, {chipDescription, description}});
+    set({{kName, name}, {kDescription, description}});
 }
 
 void BoardInformation::chipInfoQ(char* name, char* description) const {
-    copy({{chipName, name}, {chipDescription, description}});
+    copy({{kName, name}, {kDescription, description}});
 }
 
 void BoardInformation::subIdnQ(char* name, char* text3, char* text1, char* revision, char* serial) const {
-    copy({{chipName, name}, {prodText3, text3}, {prodText1, text1}, {cpldRevision, revision}, {serialNumber, serial}});
+    copy(
+        {{kName, name}, {kPartNumber, text3}, {kRevision, text1}, {kLogicRevision, revision}, {kSerialNumber, serial}});
 }
 
 void BoardInformation::saveProdInfo() {
     const CDspCore::Hold held = port_.dsp.hold();
     const bool knowsAll = std::ranges::all_of(productTexts_, [](const auto& text) { return text.has_value(); });
-    std::optional<RomBlock> old = knowsAll ? std::nullopt : rom_.loadBlock(kProductBlock, kProductWords);
-    RomBlock block;
-    for (std::size_t field = 0; field < kFieldSizes.size(); ++field) {
-        const std::string onBoard = old ? old->takeText(kFieldSizes[field]) : "";
-        block.putText(productTexts_[field].value_or(onBoard), kFieldSizes[field]);
-    }
-    rom_.saveBlock(kProductBlock, block, "in saveProdInfo()");
+    const std::optional<RomBlock> old = knowsAll ? std::nullopt : rom_.loadBlock(kProductBlock, ProductInfo::kWords);
+    ProductInfo product = old ? ProductInfo::from(*old) : ProductInfo();
+    for (std::size_t field = 0; field < productTexts_.size(); ++field)
+        if (productTexts_[field]) product.texts[field] = *productTexts_[field];
+    rom_.saveBlock(kProductBlock, product.block(), "in saveProdInfo()");
 }
 
 void BoardInformation::loadProdInfo() {
-    std::optional<RomBlock> block = rom_.loadBlock(kProductBlock, kProductWords);
+    const std::optional<RomBlock> block = rom_.loadBlock(kProductBlock, ProductInfo::kWords);
     if (!block) port_.errors.errorReport(kRomDamaged, "in loadProdInfo()");
-    for (std::size_t field = 0; field < kFieldSizes.size(); ++field)
-        productTexts_[field] = block->takeText(kFieldSizes[field]);
+    std::ranges::copy(ProductInfo::from(*block).texts, productTexts_.begin());
 }
 
 void BoardInformation::readChanBdInfo(std::int32_t romWords, double referenceClock) {

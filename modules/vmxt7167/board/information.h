@@ -22,8 +22,8 @@ public:
     void prodInfoQ(char* text1, char* text2, char* text3, char* serial) const;
     void chipInfo(const char* name, const char* description);
     void chipInfoQ(char* name, char* description) const;
-    void cpldRev(const char* revision) { set({{cpldRevision, revision}}); }
-    void cpldRevQ(char* revision) const { copy({{cpldRevision, revision}}); }
+    void cpldRev(const char* revision) { set({{kLogicRevision, revision}}); }
+    void cpldRevQ(char* revision) const { copy({{kLogicRevision, revision}}); }
     void subIdnQ(char* name, char* text3, char* text1, char* revision, char* serial) const;
     void saveProdInfo();
     void loadProdInfo();
@@ -38,9 +38,8 @@ public:
     void loadReadChanBdInfo();
 
 private:
-    /// In the order in which the board keeps them.
-    enum Field { prodText1, prodText2, prodText3, serialNumber, chipName, chipDescription, cpldRevision };
-    static constexpr std::array<std::size_t, 7> kFieldSizes{6, 6, 14, 12, 16, 32, 6}; // with terminator
+    using Field = ProductInfo::Text;
+    using enum ProductInfo::Text;
 
     void set(std::initializer_list<std::pair<Field, const char*>> texts);
     void copy(std::initializer_list<std::pair<Field, char*>> buffers) const;
@@ -49,7 +48,7 @@ private:
     Rom& rom_;
 
     // Empty until loaded or set.
-    std::array<std::optional<std::string>, kFieldSizes.size()> productTexts_;
+    std::array<std::optional<std::string>, ProductInfo::kTexts> productTexts_;
     std::optional<double> refClocVal_; // comes together with the size of the ROM
     std::optional<std::string> readChanFileName_;
 };

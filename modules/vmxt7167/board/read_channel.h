@@ -2,7 +2,7 @@
 // registers that the module writes by itself around operations and sequences.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 #include "modules/common/visa_session.h"
 #include "modules/vmxt7167/board/definition.h"
 

@@ -1,37 +1,14 @@
 // The board's memory, in words of 16 bits, and the checked blocks that the driver keeps in its first 1024 words.
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
+#include "modules/common/rom_block.h"
 
 #include <cstdint>
 #include <optional>
 #include <span>
-#include <string>
-#include <vector>
 
 namespace modules::k7167 {
-
-/// Two words of checksum, high half first; a zero; then numbers and texts, which are put and taken in order.
-class RomBlock {
-public:
-    RomBlock() = default;
-    explicit RomBlock(std::vector<std::int32_t> words) : words_(std::move(words)) {}
-
-    // A text fills `size` characters, two a word; the last one is always a terminator.
-    void putText(std::string text, std::size_t size);
-    std::string takeText(std::size_t size);
-    void putNumber(std::uint32_t number);
-    std::uint32_t takeNumber();
-
-    /// With the checksum that belongs to the rest.
-    std::vector<std::int32_t> sealed() const;
-
-private:
-    static constexpr std::size_t kChecksumWords = 2, kHeaderWords = 3;
-
-    std::vector<std::int32_t> words_ = std::vector<std::int32_t>(kHeaderWords);
-    std::size_t next_ = kHeaderWords;
-};
 
 class Rom {
 public:

@@ -1,4 +1,4 @@
-#include "modules/common/seq_set.h"
+#include "modules/common/sequences/seq_set.h"
 #include "tests/support/expect_status.h"
 
 #include <gtest/gtest.h>

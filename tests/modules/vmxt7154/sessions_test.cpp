@@ -102,11 +102,24 @@ TEST_F(K7154TwoSessions, NoWayOutOfAFreeRunSpoilsTheNextMeasurement) {
 }
 
 TEST_F(K7154TwoSessions, AMeasurementStartsOnlyWhenTheFreeRunIsWhollyOver) {
+    // The host hears of a failure in the middle of putting back, and measures at once.
+    std::int32_t measured = -1;
+    auto measureNow = [](std::uint32_t own, std::int32_t, void* measured) {
+        *static_cast<std::int32_t*>(measured) = std::async(std::launch::async, measure, own).get();
+    };
+    ASSERT_STATUS(vmxt7154_initFrun(session), 0);
+    vmxt7154_set_error_callback(session, measureNow, &measured);
+    module().fail(rig::Fault::refuse, "out A24 0x00001A");
+    EXPECT_NE(vmxt7154_aborFrun(session), 0);
+    vmxt7154_set_error_callback(session, nullptr, nullptr);
+    EXPECT_STATUS(measured, 0);
+
     for (int round = 0; round < 100; ++round) {
         ASSERT_STATUS(vmxt7154_initFrun(session), 0);
         std::jthread aborting([this] { EXPECT_STATUS(vmxt7154_aborFrun(session), 0); });
-        while (measure(session) != 0)
-            std::this_thread::yield();
+        while (vmxt7154_initImmSeq(session) != 0) {
+        }
+        ASSERT_STATUS(vmxt7154_wai(session), 0);
     }
 }
 

@@ -1,4 +1,4 @@
-#include "modules/common/module_store.h"
+#include "modules/common/sequences/module_store.h"
 
 namespace modules {
 

@@ -3,8 +3,8 @@
 // reaches through it the processor's memory, the session's errors and the trigger system.
 #pragma once
 
-#include "modules/common/command.h"
-#include "modules/common/dsp_core.h"
+#include "modules/common/dsp/command.h"
+#include "modules/common/dsp/dsp_core.h"
 #include "modules/common/error_sys.h"
 #include "modules/common/trig_sys.h"
 

@@ -4,7 +4,7 @@
 
 #include "modules/common/error_sys.h"
 #include "modules/common/object_registry.h"
-#include "modules/common/segments.h"
+#include "modules/common/sequences/segments.h"
 
 #include <algorithm>
 #include <cstdint>

@@ -1,4 +1,4 @@
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 
 #include <cmath>
 #include <string>

@@ -2,9 +2,9 @@
 // commands.h.
 #pragma once
 
-#include "modules/common/command.h"
-#include "modules/common/dsp_core.h"
-#include "modules/common/seq_set.h"
+#include "modules/common/dsp/command.h"
+#include "modules/common/dsp/dsp_core.h"
+#include "modules/common/sequences/seq_set.h"
 
 #include <cstdint>
 

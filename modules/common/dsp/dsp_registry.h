@@ -3,7 +3,7 @@
 //     int32_t vmxt7163_gateDel(uint32_t session, double seconds) { return sessions.set(session, gateDel, seconds); }
 #pragma once
 
-#include "modules/common/command_port.h"
+#include "modules/common/dsp/command_port.h"
 #include "modules/common/object_registry.h"
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-#include "modules/common/dsp_core.h"
+#include "modules/common/dsp/dsp_core.h"
 
 #include "modules/common/dsp_mailbox.h"
 #include "modules/common/statuses.h"
@@ -30,8 +30,10 @@ template <typename Ready>
 void awaitModule(std::int32_t seconds, Ready ready) {
     const auto deadline = platform::Clock::now() + std::chrono::seconds(seconds);
     platform::Clock::duration pause = kFirstPause;
-    while (!ready()) {
-        if (platform::Clock::now() >= deadline) throw platform::Failure{driver_status::kNoAnswer};
+    for (;;) {
+        const bool isLastLook = platform::Clock::now() >= deadline; // a thread that was held up still looks once more
+        if (ready()) return;
+        if (isLastLook) throw platform::Failure{driver_status::kNoAnswer};
         platform::sleepFor(pause);
         pause = std::min<platform::Clock::duration>(2 * pause, kLongestPause);
     }

@@ -2,7 +2,7 @@
 // sequence lives here, which answers all queries and keeps its segments from being deleted, and in the module.
 #pragma once
 
-#include "modules/common/segments.h"
+#include "modules/common/sequences/segments.h"
 
 #include <cstdint>
 #include <map>
