@@ -3,6 +3,7 @@
 
 #include "core/errors/error_info.h"
 #include "core/interface/core.h"
+#include "tests/support/bench.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
 
@@ -23,11 +24,13 @@ using Core = core::ITkr7300Core;
 /// Closes the core when it goes.
 class OpenCore {
 public:
-    explicit OpenCore(const std::vector<const char*>& resources = {}) : statuses(resources.size(), -1) {
+    std::int32_t open(const std::vector<const char*>& resources = {}) {
+        statuses.assign(resources.size(), -1);
         Core* opened = nullptr;
-        status =
-            tkr7300core_init(static_cast<std::int16_t>(resources.size()), resources.data(), statuses.data(), &opened);
+        const auto count = static_cast<std::int16_t>(resources.size());
+        const std::int32_t status = tkr7300core_init(count, resources.data(), statuses.data(), &opened);
         core_.reset(opened);
+        return status;
     }
     ~OpenCore() {
         if (core_) {
@@ -53,7 +56,6 @@ public:
         }
     }
 
-    std::int32_t status = 0;
     std::vector<std::int32_t> statuses;
 
 private:
@@ -73,7 +75,62 @@ core::CTestErrorInfo errorOf(Call call) {
 
 class WithoutInstruments : public testing::Test {
 protected:
-    void SetUp() override { ASSERT_STATUS(system.status, 0); }
+    void SetUp() override { ASSERT_STATUS(system.open(), 0); }
+
+    Environment environment;
+    OpenCore system;
+};
+
+/// A user sequence of one segment.
+struct Sequence {
+    Sequence(const OpenCore& system, const std::vector<std::uint32_t>& primitives, std::int16_t loops = 1,
+             std::int16_t sectors = 1)
+        : system(system), handle(system.ask(&Core::createSequence, sectors)),
+          segment(system.ask(&Core::createSegment, loops)) {
+        for (const std::uint32_t primitive : primitives)
+            primitiveIds.push_back(system.ask(&Core::addPrimitive, segment, primitive));
+        system.ask(&Core::addPrimitive, segment, 0);
+        segmentId = system.ask(&Core::addSegment, handle, segment);
+        system.ask(&Core::addSegment, handle, 0);
+    }
+
+    void run() const {
+        system->setupSequence(handle);
+        system->executeSequence(handle, 1);
+    }
+
+    /// Of the primitive at that place.
+    std::vector<double> results(std::size_t place) const {
+        std::int16_t loops = 0, points = 0, length = 0;
+        system->prmResultPoinQ(handle, segmentId, primitiveIds.at(place), &loops, &points, &length);
+        std::vector<double> values(loops * points * length);
+        status = system->prmResultQ(handle, segmentId, primitiveIds.at(place), values.data());
+        return values;
+    }
+
+    const OpenCore& system;
+    std::uint32_t handle, segment, segmentId = 0;
+    std::vector<std::uint32_t> primitiveIds;
+    mutable std::int32_t status = 0; // of the last results
+};
+
+class OnTheBench : public testing::Test {
+protected:
+    OnTheBench() { prepareInstallation(); }
+
+    void open(const std::vector<const char*>& resources = kWholeBench) {
+        ASSERT_STATUS(system.open(resources), 0);
+    }
+    /// On track 1000, with currents that write and read.
+    void driveOn() {
+        system->hgaDimension(kBenchHga[0], kBenchHga[1], kBenchHga[2], kBenchHga[3], kBenchHga[4]);
+        system->hgaCassette(kBenchCassette);
+        system->driveState(1);
+        system->track(1000);
+        system->writeCurrent(0.02);
+        system->eraseCurrent(0.02);
+        system->senseCurrent(0.005);
+    }
 
     Environment environment;
     OpenCore system;

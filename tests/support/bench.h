@@ -1,0 +1,42 @@
+// What a test needs to open the whole built-in bench through the core or the function interface: the resources, the
+// settings that an installation has, and a head that reaches every track. Link platform; NEEDS bench_drivers.
+#pragma once
+
+#include "platform/settings.h"
+
+#include <string>
+#include <vector>
+
+namespace test {
+
+inline constexpr char kHeadInterface[] = "VXI0::1::INSTR", kFilterMatrix[] = "VXI0::2::INSTR",
+                      kDataGenerator[] = "VXI0::3::INSTR", kParametric[] = "VXI0::4::INSTR",
+                      kReadChannel[] = "VXI0::5::INSTR", kOlderReadChannel[] = "VXI0::10::INSTR",
+                      kDualCounter[] = "VXI0::6::INSTR", kSpectrumAnalyser[] = "GPIB0::18::INSTR",
+                      kOptionalAnalyser[] = "GPIB0::19::INSTR", kSpinstand[] = "ASRL1::INSTR";
+
+inline const std::vector<const char*> kWholeBench = {kHeadInterface, kFilterMatrix,     kDataGenerator,
+                                                     kParametric,    kReadChannel,      kDualCounter,
+                                                     kSpinstand,     kSpectrumAnalyser, kOptionalAnalyser};
+
+/// For hgaCassette and hgaDimension; every open, reset and self-test forgets them.
+inline constexpr char kBenchCassette[] = "K7846_88137";
+inline constexpr double kBenchHga[] = {0.06, 0.001, 0.002, 0, 0.005};
+
+/// In the registry of a test::Environment. The simulated cable loses nothing.
+inline void prepareInstallation() {
+    const std::string key = std::string(platform::kProductKey) + "Calibration";
+    platform::createRegKey(key);
+    platform::writeRegDouble(key, "coef", 0.0);
+}
+
+/// From now on kSpinstand is the one behind this plug-in library.
+inline void usePlugInSpinstand(const char* library = "vspsim_32.dll") {
+    const std::string key = std::string(platform::kProductKey) + "vsp";
+    platform::createRegKey(key + "\\Drivers");
+    platform::writeRegLong(key, "enable", 1);
+    platform::writeRegText(key, "CurrentSpinstand", "Simulated");
+    platform::writeRegText(key + "\\Drivers", "Simulated", library);
+}
+
+} // namespace test
