@@ -2,6 +2,7 @@
 #include "rig/k7167.h"
 
 #include "modules/vmxt7167/commands.h"
+#include "rig/channel_data.h"
 #include "rig/signal_model.h"
 
 #include <algorithm>
@@ -112,7 +113,11 @@ Clock::duration K7167::operate(std::uint32_t operation, std::uint32_t dataSegmen
     const auto gate = std::chrono::duration<double>(state_.gatePeriodSeconds * setting(manual::sectCoun));
     if (operation == kWrite) {
         applyRegisters(manual::allocOperRegs.code(), 2);
-        signalModel().write({kBitRateHz, state_.dataSegments[dataSegment].bits});
+        // The channel codes its data: a 1 is a transition, and the sync mark gives one to data without any.
+        ChannelData track{};
+        track.bits = state_.dataSegments[dataSegment].bits;
+        track.bits.insert(track.bits.begin(), true);
+        track.write(kBitRateHz);
         return std::chrono::duration_cast<Clock::duration>(gate);
     }
     applyRegisters(manual::allocOperRegs.code(), 1);

@@ -1,5 +1,5 @@
 // What a test needs to open the whole built-in bench through the core or the function interface: the resources, the
-// settings that an installation has, and a head that reaches every track. Link platform; NEEDS bench_drivers.
+// settings that an installation has, and a head that reaches every track. Link platform; NEEDS whole_bench.
 #pragma once
 
 #include "platform/settings.h"
@@ -15,9 +15,9 @@ inline constexpr char kHeadInterface[] = "VXI0::1::INSTR", kFilterMatrix[] = "VX
                       kDualCounter[] = "VXI0::6::INSTR", kSpectrumAnalyser[] = "GPIB0::18::INSTR",
                       kOptionalAnalyser[] = "GPIB0::19::INSTR", kSpinstand[] = "ASRL1::INSTR";
 
-inline const std::vector<const char*> kWholeBench = {kHeadInterface, kFilterMatrix,     kDataGenerator,
-                                                     kParametric,    kReadChannel,      kDualCounter,
-                                                     kSpinstand,     kSpectrumAnalyser, kOptionalAnalyser};
+inline const std::vector<const char*> kWholeBench = {kHeadInterface,    kFilterMatrix,     kDataGenerator,
+                                                     kParametric,       kReadChannel,      kDualCounter,
+                                                     kSpectrumAnalyser, kOptionalAnalyser, kSpinstand};
 
 /// For hgaCassette and hgaDimension; every open, reset and self-test forgets them.
 inline constexpr char kBenchCassette[] = "K7846_88137";

@@ -7,7 +7,7 @@ namespace test {
 namespace {
 
 using namespace core;
-using testing::Each;
+using namespace testing;
 
 class CoreOnBench : public OnTheBench {
 protected:
@@ -25,46 +25,37 @@ protected:
 class CoreOnEachRoute : public CoreOnBench, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(AdapterAndPlugIn, CoreOnEachRoute, testing::Bool());
 
-TEST_P(CoreOnEachRoute, WritesATrackAndMeasuresItsAmplitudeAndErrors) try {
+TEST_P(CoreOnEachRoute, WritesATrackAndMeasuresItsAmplitudeAndErrors) {
     if (GetParam()) usePlugInSpinstand();
     ASSERT_NO_FATAL_FAILURE(open());
     EXPECT_THAT(system.statuses, Each(0));
     driveOn();
     EXPECT_EQ(system.ask(&Core::track_Q), 1000);
 
-    const Sequence amplitude(system, {move(), erase(), readAmplitude(), write(instrument::kDataGenerator), readAmplitude()});
+    const Sequence amplitude(system,
+                             {move(), erase(), readAmplitude(), write(instrument::kDataGenerator), readAmplitude()});
     amplitude.run();
-    for (int i : {2,4}) { for (double v : amplitude.results(i)) std::cout << v << " "; std::cout << std::hex<<amplitude.status<<std::dec<<"\n"; }
+    EXPECT_THAT(amplitude.results(2), AllOf(SizeIs(2), Each(Lt(1e-5))));
+    EXPECT_THAT(amplitude.results(4), AllOf(SizeIs(2), Each(DoubleNear(4.3e-4, 2e-5))));
+    EXPECT_EQ(amplitude.status, 0);
 
-    const Sequence errors(system, {move(), write(instrument::kReadChannel), read(instrument::kReadChannel, option::kBer)});
+    // The track is read where it was written, and then from a micrometre beside it.
+    Sequence(system, {move(), write(instrument::kReadChannel)}).run();
+    const Sequence errors(system, {move(), read(instrument::kReadChannel, option::kBer)});
+    system->sectorCount(16);
     errors.run();
-    for (double v : errors.results(2)) std::cout << v << " "; 
-    std::cout << std::hex<<errors.status<<std::dec<<"\n";
+    const std::vector<double> onTrack = errors.results(1);
+    system->readTrackOffset(1e-6);
+    errors.run();
+    const std::vector<double> offTrack = errors.results(1);
+    constexpr std::size_t kSectorsRead = 0, kErrorBytes = 2;
+    EXPECT_EQ(onTrack.at(kSectorsRead), 16);
+    EXPECT_LT(onTrack.at(kErrorBytes), 5);
+    EXPECT_GT(offTrack.at(kErrorBytes), 50);
 
-    const Sequence profile(system, {move(), readAmplitude(), read(instrument::kReadChannel, option::kBer)}, 5);
-    system->segSweepParam(profile.segment, parameter::kTrackOffset, -1e-6, 1e-6);
-    std::uint32_t m = move();
-    system->prmParam(m, parameter::kTrackOffset, 0, 0);
-    const Sequence p2(system, {m, readAmplitude(), read(instrument::kReadChannel, option::kBer)}, 5);
-    system->segSweepParam(p2.segment, parameter::kTrackOffset, -1e-6, 1e-6);
-    p2.run();
-    for (int i : {1,2}) { for (double v : p2.results(i)) std::cout << v << " "; std::cout << "\n"; }
-    system->execMultiWrite(2, 0, 1);
-    system->execMultiErase(2, 0, 1);
-    system->execSegmentWrite(4, 0, 1e8, 0, 1e-3, 1e-5, 1e-4, 0, 0, 1);
-    std::int32_t sections = 0;
-    system->execHistSample(100, 0, 1e-5, 1e-4, 2e-4, 1e-4, 1e-3, 0, 0, &sections, 1);
-    std::cout << sections << "\n";
-    system->execDualCounComptr(100, 0, 1e-5, 1e-4, 2e-4, 1e-4, 1e-4, -1e-4, 0, 0, 0, &sections, 1);
-    std::int32_t a, b; system->dualCounComptrQ(&a, &b);
-    std::cout << sections << " " << a << " " << b << "\n";
-    const Sequence sa(system, {write(2), read(instrument::kSpectrumAnalyser, option::kLevel), read(instrument::kOptionalAnalyser, option::kLevel), read(3, option::kPulseWidth)});
-    system->seqConfig(sa.handle, 0, 2.5e6, 0);
-    system->seqConfig(sa.handle, 100, 2.5e6, 0);
-    sa.run();
-    for (int i : {1,2,3}) { for (double v : sa.results(i)) std::cout << v << " "; std::cout << "\n"; }
-    system->reset(system.statuses.data());
-} catch (const CTestErrorInfo& e) { char t[256]; std::int32_t c; e.qryTestErrorDesc(c, t); FAIL() << std::hex << c << t; }
+    system->close(system.statuses.data());
+    EXPECT_THAT(system.statuses, Each(0));
+}
 
 } // namespace
 } // namespace test

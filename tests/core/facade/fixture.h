@@ -118,9 +118,7 @@ class OnTheBench : public testing::Test {
 protected:
     OnTheBench() { prepareInstallation(); }
 
-    void open(const std::vector<const char*>& resources = kWholeBench) {
-        ASSERT_STATUS(system.open(resources), 0);
-    }
+    void open(const std::vector<const char*>& resources = kWholeBench) { ASSERT_STATUS(system.open(resources), 0); }
     /// On track 1000, with currents that write and read.
     void driveOn() {
         system->hgaDimension(kBenchHga[0], kBenchHga[1], kBenchHga[2], kBenchHga[3], kBenchHga[4]);
