@@ -10,14 +10,13 @@
 
 #include <algorithm>
 #include <atomic>
-#include <optional>
 #include <thread>
 
 using test::Core;
 
 namespace {
 
-constexpr char kHeadInterface[] = "VXI0::1::INSTR", kSpinstand[] = "ASRL1::INSTR";
+using test::kHeadInterface, test::kSpinstand;
 
 struct Route {
     const char* name;
@@ -51,9 +50,8 @@ protected:
             ASSERT_STATUS(vsputil_installDriver(route.name, route.driver), 0);
             ASSERT_STATUS(vsputil_type(route.kind), 0);
         }
-        opened_.emplace(std::vector<const char*>{kHeadInterface, kSpinstand});
-        ASSERT_STATUS(opened_->status, 0);
-        system = &**opened_;
+        ASSERT_STATUS(opened_.open({kHeadInterface, kSpinstand}), 0);
+        system = &*opened_;
     }
     void mountHead() {
         system->hgaDimension(0.06, 0.001, 0.002, 0, 0.005);
@@ -66,7 +64,7 @@ protected:
 
     template <typename... Arguments>
     auto ask(Arguments... arguments) {
-        return opened_->ask(arguments...);
+        return opened_.ask(arguments...);
     }
     double radius() {
         double radius = 0, skew = 0;
@@ -83,7 +81,7 @@ protected:
     Core* system = nullptr;
 
 private:
-    std::optional<test::OpenCore> opened_;
+    test::OpenCore opened_;
 };
 
 struct CoreDrive : OnRoute, testing::WithParamInterface<Route> {
