@@ -45,7 +45,6 @@ void CSysModule::setAmpGain(double gain) {
 
 void CSysModule::updateAmpGain() {
     setAmpGain(kPulseLevel / (levels_.autoRange ? levels_.pulseAmplitude : levels_.inputRange));
-    updateLevels(); // again, for the new pulse width has changed the cable's share of the gain
 }
 
 void CSysModule::addCalibrationGain() {

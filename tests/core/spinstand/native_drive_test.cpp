@@ -191,11 +191,13 @@ TEST_F(CoreNativeDrive, TurnsTheDiskRoundForAHeadOnTheOtherFace) {
     start();
     drive.motorState(1);
     steps();
+    EXPECT_EQ(sent("headPosFineContPol"), 0);
     driver.answers["headFaceDir_Q"] = {0};
     EXPECT_EQ(drive.hgaFace_Q(), 1);
     drive.headLoad(1, 0);
     EXPECT_EQ(steps(), (Calls{"currStat 1", "motor 0", "driveFace 1", "rpm 1 5400", "spindleAccel 3000", "motor 1",
                               "pos 0.02 0 1", "headLoad 1", "track 0"}));
+    EXPECT_EQ(sent("headPosFineContPol"), 1);
 }
 
 TEST_F(CoreNativeDrive, FaceIsASettingOnlyWhereNothingSensesIt) {

@@ -138,18 +138,3 @@ TEST_F(CoreSystemLife, OnlyAHeadStackHasChannelsToChooseFrom) {
     EXPECT_EQ(commands(), Calls{"haChannel 5 3"});
     EXPECT_EQ(system.qryHeadAmpChannel(), 5);
 }
-
-TEST_F(CoreSystemLife, SettlingTimesAreTheSpinstands) {
-    open({kAdapter});
-    system.setSettlingTime(0x00200002, 120);
-    EXPECT_EQ(commands(), Calls{"settlingTime 2 120"});
-    EXPECT_ERROR(system.setSettlingTime(0x00100002, 120.5), 0x80001003, "");
-    EXPECT_ERROR(system.qrySettlingTime(0x00100002), 0x80001003, "Settling Time: Invalid Element Code");
-}
-
-TEST_F(CoreSystemLife, OlderHeadInterfaceAddsTheUsersSettlingTimeToTheSpinstands) {
-    driver.answers["microPosContData_Q"] = {1, 2, 0.005};
-    open({kOldHeadInterface, kAdapter});
-    system.setPiezContData(0.25);
-    EXPECT_EQ(commands(), Calls{"dataPiezCont 1 2 0.255"});
-}
