@@ -42,11 +42,12 @@ public:
     /// The next `times` commands that begin with `start` fail.
     void fail(Fault fault, std::string start = "", int times = 1);
 
+    /// Logs a command and says how it is to fail. The instrument calls it, or the stand-in that does its work.
+    Fault command(std::string_view text);
+
 protected:
     /// True when somebody wants to know of commands; spares the texts of fast ones.
     bool isWatched() const { return isWatched_; }
-    /// Logs a command and says how it is to fail.
-    Fault command(std::string_view text);
     std::string option(const std::string& name, std::string fallback) const;
 
 private:

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
+#include <functional>
 #include <numbers>
 
 namespace rig {
@@ -150,6 +151,26 @@ double SignalModel::linePowerAtHead(const Track& track, double frequencyHz, doub
     return square(peak) / 2 * std::exp2(-square(offCentre)) * linesInBand;
 }
 
+/// Each change of the magnetisation gives a Lorentzian pulse, of alternating sign.
+double SignalModel::voltsAtHead(const Track& track, double seconds) {
+    if (track.transitions.empty()) return 0;
+    constexpr double kWidthsHeard = 20;
+    const double now = seconds * track.bitRateHz, width = kPulseWidthSeconds * track.bitRateHz; // in bits
+    const double earliest = now - kWidthsHeard * width, latest = now + kWidthsHeard * width;
+    double patternStart = std::floor(earliest / track.bits) * track.bits;
+    auto transition = std::ranges::lower_bound(track.transitions, earliest - patternStart, std::less<double>());
+    double sum = 0;
+    for (;; ++transition) {
+        if (transition == track.transitions.end()) {
+            transition = track.transitions.begin();
+            patternStart += track.bits;
+        }
+        const double place = patternStart + *transition;
+        if (place > latest) return track.strength * kPulseVolts / 2 * sum;
+        sum += ((transition - track.transitions.begin()) % 2 ? -1 : 1) / (1 + square(2 * (now - place) / width));
+    }
+}
+
 /// Calls `hear(track, distance from the reader in metres)` for each track that the reader can hear.
 template <typename Hear>
 void SignalModel::forTracksInReach(Hear hear) const {
@@ -170,10 +191,13 @@ double SignalModel::powerAtHead(Power power) const {
 
 double SignalModel::gain() const { return std::pow(10, (state_.headGain + state_.filterGain) / 20); }
 
-double SignalModel::withNoise(double value) {
+/// From -1 to 1, evenly.
+double SignalModel::nextRandom() {
     state_.noise = state_.noise * 1664525 + 1013904223;
-    return value * (1 + kReadingNoise * (state_.noise / 2147483648.0 - 1));
+    return state_.noise / 2147483648.0 - 1;
 }
+
+double SignalModel::withNoise(double value) { return value * (1 + kReadingNoise * nextRandom()); }
 
 double SignalModel::readAmplitudeVolts() {
     std::lock_guard lock(mutex_);
@@ -209,6 +233,20 @@ double SignalModel::readLevelDbm(double frequencyHz, double bandwidthHz) {
                    square(kNoiseVolts) * bandwidthHz / kNoiseBandwidthHz;
     constexpr double kOneMilliwattInto50Ohm = 0.05; // volts squared
     return 10 * std::log10(withNoise(square(gain()) * power) / kOneMilliwattInto50Ohm);
+}
+
+std::vector<double> SignalModel::readWaveformVolts(double startSeconds, double sampleSeconds, std::size_t samples) {
+    std::lock_guard lock(mutex_);
+    std::vector<double> volts(samples);
+    for (double& sample : volts) // three random numbers add up to 1 rms, nearly like a bell
+        sample = gain() * kNoiseVolts * (nextRandom() + nextRandom() + nextRandom());
+    forTracksInReach([&](const Track& track, double distance) {
+        const double share =
+            gain() * state_.senseCurrent / kUsualSenseAmperes * std::exp(-square(distance / kReadWidthMetres));
+        for (std::size_t i = 0; i < samples; ++i)
+            volts[i] += share * voltsAtHead(track, startSeconds + static_cast<double>(i) * sampleSeconds);
+    });
+    return volts;
 }
 
 double SignalModel::readBitErrorRate() {

@@ -56,6 +56,8 @@ public:
     double readLevelDbm(double frequencyHz, double bandwidthHz);
     /// Pulses of one sign in a second that are higher than the threshold.
     double readPulseRateHz(double thresholdVolts);
+    /// Samples from `startSeconds` after the beginning of the pattern on, each with its own noise.
+    std::vector<double> readWaveformVolts(double startSeconds, double sampleSeconds, std::size_t samples);
     /// Wrong bits among those read, at most 0.5: best on the track, ten times worse for each quarter micrometre off it.
     double readBitErrorRate();
 
@@ -78,11 +80,13 @@ private:
     static void write(State& state, const Pattern& pattern);
     static double amplitudeAtHead(const Track& track);
     static double linePowerAtHead(const Track& track, double frequencyHz, double bandwidthHz);
+    static double voltsAtHead(const Track& track, double seconds);
     template <typename Hear>
     void forTracksInReach(Hear hear) const;
     template <typename Power>
     double powerAtHead(Power power) const;
     double gain() const;
+    double nextRandom();
     double withNoise(double value);
 
     mutable std::mutex mutex_; // guards state_

@@ -5,6 +5,7 @@
 #include "rig/signal_model.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
+#include "tests/support/instrument_log.h"
 #include "vmxt7161.h"
 
 #include <gmock/gmock.h>
@@ -21,9 +22,8 @@ using Texts = std::vector<std::string>;
 constexpr std::uint32_t kOutOfRange = 0xBFFC0D13, kUnknownHandle = 0xBFFC0D12, kInvalidData = 0xBFFC0D33,
                         kUnsupported = 0xBFFC0D34, kHardwareError = 0xBFFC0D40;
 
-/// A real number as it travels, and as the log shows it.
+/// A real number as it travels.
 inline std::uint32_t wordOf(float value) { return std::bit_cast<std::uint32_t>(value); }
-inline std::string logged(float value) { return std::to_string(std::bit_cast<std::int32_t>(value)); }
 
 template <typename List>
 std::int16_t countOf(const List& list) {
@@ -60,11 +60,7 @@ struct K7161 : testing::Test {
         module->fail(rig::Fault::refuse, start);
     }
     /// What the module has got since the last call.
-    Texts sent(const std::string& start = "dsp ") const {
-        Texts commands = module->log(start);
-        module->startLog();
-        return commands;
-    }
+    Texts sent(const std::string& start = "dsp ") const { return test::takeLog(*module, start); }
     /// The same, each cut to its command and, where that switches the currents or names a block, its first parameter.
     Texts outline() const {
         Texts commands = sent();
