@@ -88,6 +88,7 @@ struct Section {
 };
 constexpr Section kSections[] = {
     {"bench", instrumentsOfTheBench},
+    {"interface", [] { firstProgram(); }},
     {"spinstand", tracksOfTheSpinstand},
     {"core", signalBesideTheTrack},
     {"readchannel", errorsBesideTheTrack},

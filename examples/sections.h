@@ -3,5 +3,7 @@
 #pragma once
 
 void errorsBesideTheTrack();
+/// A program of its own, under another name. It ends the process when something fails.
+extern "C" int firstProgram();
 void signalBesideTheTrack();
 void tracksOfTheSpinstand();

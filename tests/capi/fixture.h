@@ -46,17 +46,21 @@ protected:
 
     /// The drive check is switched off, so that the errors and the traffic are the test's own.
     void open(const std::vector<const char*>& resources = {}) {
-        ASSERT_EQ(vmxt7300util_setCableCoef(0.1), 0);
+        ASSERT_EQ(vmxt7300util_setCableCoef(0), 0);
         ASSERT_STATUS(tkr7300_init(static_cast<std::int16_t>(resources.size()), resources.data(), statuses, &session),
                       0);
         ASSERT_STATUS(tkr7300_driveCheckMode(session, 0, 1), 0);
     }
 
-    /// Mounts a head that reaches all tracks, and loads it on the turning disk.
+    /// Mounts a head that reaches all tracks, and puts it on track 1000 with currents that write and read.
     void driveOn() {
         ASSERT_STATUS(tkr7300_hgaDimension(session, 0.06, 0.001, 0.002, 0, 0.005), 0);
         ASSERT_STATUS(tkr7300_hgaCassette(session, "K7846_88137"), 0);
         ASSERT_STATUS(tkr7300_driveState(session, 1), 0) << nextError().text;
+        ASSERT_STATUS(tkr7300_track(session, 1000), 0);
+        ASSERT_STATUS(tkr7300_writeCurrent(session, 0.02), 0);
+        ASSERT_STATUS(tkr7300_eraseCurrent(session, 0.02), 0);
+        ASSERT_STATUS(tkr7300_senseCurrent(session, 0.005), 0);
     }
 
     Error nextError() const {

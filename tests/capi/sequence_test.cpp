@@ -1,0 +1,171 @@
+// Sequences of the user's own on the built-in bench, from the C interface down to the simulated disk.
+#include "tests/capi/fixture.h"
+
+#include "tkr7300/app.h"
+
+#include <algorithm>
+
+namespace test {
+namespace {
+
+class CapiSequence : public BenchSession {
+protected:
+    struct Read {
+        std::uint32_t sequence = 0, segmentId = 0, stepId = 0;
+    };
+
+    void SetUp() override {
+        BenchSession::SetUp();
+        driveOn();
+    }
+
+    /// The handle that a function gives through its last argument.
+    template <typename Function, typename... Arguments>
+    std::uint32_t made(Function function, Arguments... arguments) {
+        std::uint32_t handle = 0;
+        EXPECT_STATUS(function(session, arguments..., &handle), 0) << nextError().text;
+        return handle;
+    }
+
+    /// One segment, whose last step is the read.
+    Read setUp(std::uint32_t segment, std::initializer_list<std::uint32_t> steps) {
+        Read read{made(tkr7300_createSeq, 1)};
+        for (const std::uint32_t step : steps)
+            read.stepId = made(tkr7300_addSeqBaseSeg, segment, step);
+        made(tkr7300_addSeqBaseSeg, segment, 0);
+        read.segmentId = made(tkr7300_addSeqSeg, read.sequence, segment);
+        made(tkr7300_addSeqSeg, read.sequence, 0);
+        EXPECT_STATUS(tkr7300_setupSeq(session, read.sequence), 0) << nextError().text;
+        return read;
+    }
+
+    void writeTrack() {
+        const Read write = setUp(made(tkr7300_createSeqSeg, 1), {made(tkr7300_createSeqBaseSegMoveWriteOffset, 0),
+                                                                  made(tkr7300_createSeqBaseSegWrite, -1, 0, 2)});
+        ASSERT_STATUS(tkr7300_executeSeq(session, write.sequence), 0) << nextError().text;
+    }
+
+    Read profile(std::int16_t points, double range) {
+        const std::uint32_t segment = made(tkr7300_createSeqSeg, points);
+        const std::uint32_t move = made(tkr7300_createSeqBaseSegMove, 0);
+        EXPECT_STATUS(tkr7300_seqBaseSegParameter(session, move, tkr7300_PARAMETER_TRACK_OFFSET, 0, 0), 0);
+        EXPECT_STATUS(tkr7300_seqSegParameterSweep(session, segment, tkr7300_PARAMETER_TRACK_OFFSET, -range, range), 0);
+        return setUp(segment, {move, made(tkr7300_createSeqBaseSegRead, -1, 0, 3, tkr7300_OPTION_TAA)});
+    }
+
+    std::vector<double> amplitudes(const Read& read) {
+        std::int16_t loops = 0, points = 0, values = 0;
+        EXPECT_STATUS(tkr7300_resultPoint_Q(session, read.sequence, read.segmentId, read.stepId, &loops, &points, &values), 0);
+        std::vector<double> pairs(loops * points * values), sums;
+        EXPECT_EQ(values, 2);
+        EXPECT_THAT(tkr7300_result_Q(session, read.sequence, read.segmentId, read.stepId, pairs.data()),
+                    testing::AnyOf(0, tkr7300_WARNING_MEAS_UNDER, tkr7300_ERROR_UNDERFLOW));
+        for (std::size_t i = 0; i + 1 < pairs.size(); i += 2)
+            sums.push_back(pairs[i] + pairs[i + 1]);
+        return sums;
+    }
+};
+
+TEST_F(CapiSequence, AWrittenTrackIsFoundWhereItWasPut) {
+    ASSERT_STATUS(tkr7300_writeTrackOffset(session, 4e-7), 0);
+    writeTrack();
+    const Read read = profile(11, 2e-6);
+    ASSERT_STATUS(tkr7300_executeSeq(session, read.sequence), 0) << nextError().text;
+    const std::vector<double> across = amplitudes(read);
+    ASSERT_EQ(across.size(), 11u);
+    EXPECT_EQ(std::ranges::max_element(across) - across.begin(), 6) << testing::PrintToString(across);
+    EXPECT_LT(across.front(), across[6] / 10);
+}
+
+TEST_F(CapiSequence, ALongOneIsAbortedInTheBackgroundAndTheNextOneRuns) {
+    writeTrack();
+    const Read shortRead = profile(3, 1e-7);
+    ASSERT_STATUS(tkr7300_trackOffsetUserSettlingTime(session, 1), 0);
+    const Read longRead = profile(400, 1e-6);
+    ASSERT_STATUS(tkr7300_executionMode(session, 0), 0);
+    ASSERT_STATUS(tkr7300_executeSeq(session, longRead.sequence), 0);
+    EXPECT_EQ(read(tkr7300_executeState_Q), 1);
+    EXPECT_STATUS(read(tkr7300_lastMeasureState_Q), 0xBFFF0030);
+
+    ASSERT_STATUS(tkr7300_trackOffsetUserSettlingTime(session, 0), 0);
+    ASSERT_STATUS(tkr7300_executeSeq(session, shortRead.sequence), 0);
+    ASSERT_STATUS(tkr7300_wai(session, -1), 0);
+    EXPECT_EQ(read(tkr7300_lastMeasureState_Q), 0);
+    EXPECT_THAT(amplitudes(shortRead), testing::Each(testing::Gt(1e-5)));
+}
+
+TEST_F(CapiSequence, TheStandardPrimitivesEraseTheTrack) {
+    writeTrack();
+    const Read read = profile(3, 1e-7);
+    ASSERT_STATUS(tkr7300_executeSeq(session, read.sequence), 0);
+    const double written = amplitudes(read).at(1);
+
+    const std::uint32_t band = made(tkr7300_createSeqSeg, 1);
+    tkr7300opt_app(session)->addStandardPrimitives(band);
+    tkr7300opt_app(session)->runSequence(setUp(band, {}).sequence);
+    ASSERT_STATUS(tkr7300_executeSeq(session, read.sequence), 0);
+    EXPECT_LT(amplitudes(read).at(1), written / 10);
+
+    // The user's segment still holds them.
+    EXPECT_STATUS(tkr7300_reset(session, statuses), 0);
+    EXPECT_STATUS(tkr7300_deleteSeqSeg(session, band), 0x80001202);
+}
+
+TEST_F(CapiSequence, RegisterListsComePointByPointAndTheirLengthMustFit) {
+    const std::uint32_t segment = made(tkr7300_createSeqSeg, 3);
+    const std::vector<std::int32_t> addresses = {1, 2, 1, 2, 1, 2}, msbs(6, 7), lsbs(6, 0), values = {10, 20, 11, 21, 12, 22};
+    ASSERT_STATUS(tkr7300_BER_seqSegRegisterList(session, segment, 3, 2, addresses.data(), msbs.data(), lsbs.data(), values.data()), 0);
+    std::int16_t elements = 0, count = 0;
+    ASSERT_STATUS(tkr7300_BER_seqSegRegisterPoint_Q(session, segment, &elements), 0);
+    ASSERT_EQ(elements, 6);
+    std::vector<std::int32_t> unused(6), back(6);
+    ASSERT_STATUS(tkr7300_BER_seqSegRegister_Q(session, segment, &count, unused.data(), unused.data(), unused.data(), back.data()), 0);
+    EXPECT_EQ(count, 2);
+    EXPECT_EQ(back, values);
+
+    ASSERT_STATUS(tkr7300_seqSegParameterPoint(session, segment, 20000), 0);
+    EXPECT_STATUS(tkr7300_BER_seqSegRegisterPoint_Q(session, segment, &elements), 0x80001003);
+}
+
+using CapiBench = BenchSession;
+
+TEST_F(CapiBench, ItIdentifiesAndTestsEachResource) {
+    std::vector<std::string> buffers(30, std::string(tkr7300_LONG_TEXT_SIZE, '\0'));
+    std::vector<char*> texts;
+    for (std::string& buffer : buffers)
+        texts.push_back(buffer.data());
+    ASSERT_STATUS(tkr7300_subIdn_Q(session, &texts[0], &texts[10], &texts[20]), 0);
+    EXPECT_STREQ(texts[0], "K7161B");
+    EXPECT_STREQ(texts[2], "K7163D");
+    EXPECT_STREQ(texts[3], "K7164B");
+
+    std::vector<std::int16_t> results(kWholeBench.size(), -7);
+    ASSERT_STATUS(tkr7300_noiseReference(session, 0.01), 0);
+    EXPECT_STATUS(tkr7300_self_test(session, results.data(), texts.data(), statuses), 0) << nextError().text;
+    EXPECT_THAT(results, testing::Each(0));
+    EXPECT_EQ(read(tkr7300_noiseReference_Q), 1e-4);
+    EXPECT_STATUS(tkr7300_burstFrequencyConfig(session, 2e8), 0);
+}
+
+TEST_F(CapiBench, TheSenseCurrentFunctionsNeedTheCurrentMode) {
+    double current = 0, lowest = 0, highest = 0;
+    ASSERT_THAT(tkr7300_senseStimulusMode(session, tkr7300_SENSE_VOLTAGE), testing::AnyOf(0, tkr7300_ERROR_CAL_FAILED));
+    EXPECT_STATUS(tkr7300_senseCurrentRange_Q(session, &lowest, &highest), 0);
+    EXPECT_ERROR(tkr7300_senseCurrent(session, highest), 0x8000111C, "");
+    EXPECT_ERROR(tkr7300_senseCurrent_Q(session, &current), 0x8000111C, "");
+    EXPECT_ERROR(tkr7300_senseCurrentImmediate(session, highest), 0x8000111C, "");
+    ASSERT_STATUS(tkr7300_senseStimulusMode(session, tkr7300_SENSE_CURRENT), 0);
+    EXPECT_STATUS(tkr7300_senseCurrent(session, highest), 0);
+    EXPECT_EQ(read(tkr7300_senseStimulus_Q), highest);
+}
+
+TEST_F(CapiBench, AResistanceIsThereOnlyOnceItWasMeasured) {
+    double ohms = 0;
+    EXPECT_ERROR(tkr7300_readHeadDcr_Q(session, &ohms), 0x80001005, "");
+    ASSERT_STATUS(tkr7300_measureReadHeadDcr(session, 0.005), 0) << nextError().text;
+    EXPECT_GT(read(tkr7300_readHeadDcr_Q), 1);
+    EXPECT_ERROR(tkr7300_writeHeadDcr_Q(session, &ohms), 0x80001005, "");
+}
+
+} // namespace
+} // namespace test
