@@ -46,6 +46,15 @@ const std::vector<Setting> kPiezoStrategy = {
     {{'P', 839}, 66667}, {{'P', 840}, -2}, {{'P', 841}, 1},  {{'P', 842}, -7},
 };
 
+/// Its count and two points: -10 to 10 V move the head 7.5 um to either side of the track.
+std::vector<Setting> piezoTable(char letter, int first) {
+    return {{{letter, first}, 2},
+            {{letter, first + 1}, -333333},
+            {{letter, first + 2}, -375000},
+            {{letter, first + 3}, 333333},
+            {{letter, first + 4}, 375000}};
+}
+
 const std::vector<Setting> kFamilyA =
     kCommon + kPiezoStrategy +
     std::vector<Setting>{
@@ -53,8 +62,8 @@ const std::vector<Setting> kFamilyA =
         {{'I', 519}, 0.34}, {{'M', 524}, 2048},   {{'P', 104}, 400},    {{'M', 954}, 25}, // hub of a 95 mm disk
         {{'M', 956}, 1},    {{'M', 958}, 1},      {{'M', 959}, 0},                        // firmware
         {{'M', 134}, 2},    {{'M', 160}, 500000}, {{'M', 334}, 2},      {{'M', 360}, 500000},
-        {{'M', 961}, 2},    {{'M', 964}, 333333}, {{'M', 965}, 250000},
-    };
+    } +
+    piezoTable('M', 961);
 
 const std::vector<Setting> kFamilyF =
     kCommon + kPiezoStrategy +
@@ -68,8 +77,8 @@ const std::vector<Setting> kFamilyF =
         {{'P', 666}, 300000}, {{'P', 766}, 900000},  {{'P', 667}, 300000}, {{'P', 767}, 900000}, // ramp load, side 0, 1
         {{'P', 668}, 400000}, {{'P', 768}, 600000},  {{'P', 669}, 400000}, {{'P', 769}, 600000}, // media load
         {{'P', 651}, 2},      {{'P', 654}, 500000},  {{'P', 751}, 2},      {{'P', 754}, 500000},
-        {{'P', 861}, 2},      {{'P', 864}, 333333},  {{'P', 865}, 250000},
-    };
+    } +
+    piezoTable('P', 861);
 
 const ChecksumGroup kStrategy = {{'P', 851}, range('P', 829, 850)};
 const std::vector<ChecksumGroup> kLoadPositions = {
