@@ -87,11 +87,8 @@ struct Section {
     void (*show)();
 };
 constexpr Section kSections[] = {
-    {"bench", instrumentsOfTheBench},
-    {"interface", [] { firstProgram(); }},
-    {"spinstand", tracksOfTheSpinstand},
-    {"core", signalBesideTheTrack},
-    {"readchannel", errorsBesideTheTrack},
+    {"bench", instrumentsOfTheBench}, {"interface", [] { firstProgram(); }}, {"spinstand", tracksOfTheSpinstand},
+    {"core", signalBesideTheTrack},   {"readchannel", errorsBesideTheTrack},
 };
 
 /// `demo` shows everything, `demo spinstand core` these sections.

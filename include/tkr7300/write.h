@@ -8,8 +8,8 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-/* The write current that the next write uses, within a range that depends on the head amplifier. The immediate form
-   applies a current at once. */
+/* The write current that the next write uses: at first 0, and within a range that depends on the head amplifier. The
+   immediate form applies a current at once. */
 int32_t tkr7300_writeCurrent(uint32_t session, double current);
 int32_t tkr7300_writeCurrent_Q(uint32_t session, double* current);
 int32_t tkr7300_writeCurrentRange_Q(uint32_t session, double* minimum, double* maximum);

@@ -1,10 +1,10 @@
 // Sessions for the tests of the function interface: one without instruments, and one on a bench.
 #pragma once
 
+#include "tests/support/bench.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
 #include "tkr7300.h"
-#include "vmxt7300util.h"
 
 #include <gmock/gmock.h>
 
@@ -29,11 +29,6 @@ inline std::string messageOf(std::uint32_t status) {
     return text;
 }
 
-/// The ten instruments of the built-in bench that open together.
-inline const std::vector<const char*> kWholeBench = {"VXI0::1::INSTR",   "VXI0::2::INSTR",   "VXI0::3::INSTR",
-                                                     "VXI0::4::INSTR",   "VXI0::5::INSTR",   "VXI0::6::INSTR",
-                                                     "GPIB0::18::INSTR", "GPIB0::19::INSTR", "ASRL1::INSTR"};
-
 /// Opens nothing by itself.
 class SessionTest : public testing::Test {
 protected:
@@ -46,7 +41,7 @@ protected:
 
     /// The drive check is switched off, so that the errors and the traffic are the test's own.
     void open(const std::vector<const char*>& resources = {}) {
-        ASSERT_EQ(vmxt7300util_setCableCoef(0), 0);
+        prepareInstallation();
         ASSERT_STATUS(tkr7300_init(static_cast<std::int16_t>(resources.size()), resources.data(), statuses, &session),
                       0);
         ASSERT_STATUS(tkr7300_driveCheckMode(session, 0, 1), 0);
@@ -54,8 +49,9 @@ protected:
 
     /// Mounts a head that reaches all tracks, and puts it on track 1000 with currents that write and read.
     void driveOn() {
-        ASSERT_STATUS(tkr7300_hgaDimension(session, 0.06, 0.001, 0.002, 0, 0.005), 0);
-        ASSERT_STATUS(tkr7300_hgaCassette(session, "K7846_88137"), 0);
+        const double* hga = kBenchHga;
+        ASSERT_STATUS(tkr7300_hgaDimension(session, hga[0], hga[1], hga[2], hga[3], hga[4]), 0);
+        ASSERT_STATUS(tkr7300_hgaCassette(session, kBenchCassette), 0);
         ASSERT_STATUS(tkr7300_driveState(session, 1), 0) << nextError().text;
         ASSERT_STATUS(tkr7300_track(session, 1000), 0);
         ASSERT_STATUS(tkr7300_writeCurrent(session, 0.02), 0);

@@ -14,5 +14,5 @@ unset K7300_BENCH K7300_HOME K7300_LIBRARIES
 K7300_REGISTRY=$work/registry.txt K7300_TIME_SCALE=0.01 "$work/program/first_program" >"$work/output"
 cat "$work/output"
 grep -q 'Drive Off @' "$work/output"
-awk '$1 == "+0" || $1 == "-0" { centre = $3 } $1 == "+800" { beside = $3 } END { exit !(centre > 10 * beside && beside > 0) }' \
+awk '$1 == "+0" || $1 == "-0" { centre = $3 } $1 == "-800" { beside = $3 } END { exit !(centre > 10 * beside && beside > 0) }' \
     "$work/output"

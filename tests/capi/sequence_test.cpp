@@ -17,6 +17,8 @@ protected:
     void SetUp() override {
         BenchSession::SetUp();
         driveOn();
+        const Read erase = across(25, 3e-6, made(tkr7300_createSeqBaseSegErase, 0, 2));
+        ASSERT_STATUS(tkr7300_executeSeq(session, erase.sequence), 0);
     }
 
     /// The handle that a function gives through its last argument.
@@ -41,21 +43,27 @@ protected:
 
     void writeTrack() {
         const Read write = setUp(made(tkr7300_createSeqSeg, 1), {made(tkr7300_createSeqBaseSegMoveWriteOffset, 0),
-                                                                  made(tkr7300_createSeqBaseSegWrite, -1, 0, 2)});
+                                                                 made(tkr7300_createSeqBaseSegWrite, -1, 0, 2)});
         ASSERT_STATUS(tkr7300_executeSeq(session, write.sequence), 0) << nextError().text;
     }
 
-    Read profile(std::int16_t points, double range) {
+    /// The step at each of the points between -range and range.
+    Read across(std::int16_t points, double range, std::uint32_t step) {
         const std::uint32_t segment = made(tkr7300_createSeqSeg, points);
         const std::uint32_t move = made(tkr7300_createSeqBaseSegMove, 0);
         EXPECT_STATUS(tkr7300_seqBaseSegParameter(session, move, tkr7300_PARAMETER_TRACK_OFFSET, 0, 0), 0);
         EXPECT_STATUS(tkr7300_seqSegParameterSweep(session, segment, tkr7300_PARAMETER_TRACK_OFFSET, -range, range), 0);
-        return setUp(segment, {move, made(tkr7300_createSeqBaseSegRead, -1, 0, 3, tkr7300_OPTION_TAA)});
+        return setUp(segment, {move, step});
+    }
+
+    Read profile(std::int16_t points, double range) {
+        return across(points, range, made(tkr7300_createSeqBaseSegRead, -1, 0, 3, tkr7300_OPTION_TAA));
     }
 
     std::vector<double> amplitudes(const Read& read) {
         std::int16_t loops = 0, points = 0, values = 0;
-        EXPECT_STATUS(tkr7300_resultPoint_Q(session, read.sequence, read.segmentId, read.stepId, &loops, &points, &values), 0);
+        EXPECT_STATUS(
+            tkr7300_resultPoint_Q(session, read.sequence, read.segmentId, read.stepId, &loops, &points, &values), 0);
         std::vector<double> pairs(loops * points * values), sums;
         EXPECT_EQ(values, 2);
         EXPECT_THAT(tkr7300_result_Q(session, read.sequence, read.segmentId, read.stepId, pairs.data()),
@@ -71,10 +79,10 @@ TEST_F(CapiSequence, AWrittenTrackIsFoundWhereItWasPut) {
     writeTrack();
     const Read read = profile(11, 2e-6);
     ASSERT_STATUS(tkr7300_executeSeq(session, read.sequence), 0) << nextError().text;
-    const std::vector<double> across = amplitudes(read);
-    ASSERT_EQ(across.size(), 11u);
-    EXPECT_EQ(std::ranges::max_element(across) - across.begin(), 6) << testing::PrintToString(across);
-    EXPECT_LT(across.front(), across[6] / 10);
+    const std::vector<double> found = amplitudes(read);
+    ASSERT_EQ(found.size(), 11u);
+    EXPECT_EQ(std::ranges::max_element(found) - found.begin(), 6) << testing::PrintToString(found);
+    EXPECT_LT(found.front(), found[6] / 10);
 }
 
 TEST_F(CapiSequence, ALongOneIsAbortedInTheBackgroundAndTheNextOneRuns) {
@@ -113,13 +121,18 @@ TEST_F(CapiSequence, TheStandardPrimitivesEraseTheTrack) {
 
 TEST_F(CapiSequence, RegisterListsComePointByPointAndTheirLengthMustFit) {
     const std::uint32_t segment = made(tkr7300_createSeqSeg, 3);
-    const std::vector<std::int32_t> addresses = {1, 2, 1, 2, 1, 2}, msbs(6, 7), lsbs(6, 0), values = {10, 20, 11, 21, 12, 22};
-    ASSERT_STATUS(tkr7300_BER_seqSegRegisterList(session, segment, 3, 2, addresses.data(), msbs.data(), lsbs.data(), values.data()), 0);
+    const std::vector<std::int32_t> addresses = {1, 2, 1, 2, 1, 2}, msbs(6, 7), lsbs(6, 0),
+                                    values = {10, 20, 11, 21, 12, 22};
+    ASSERT_STATUS(tkr7300_BER_seqSegRegisterList(session, segment, 3, 2, addresses.data(), msbs.data(), lsbs.data(),
+                                                 values.data()),
+                  0);
     std::int16_t elements = 0, count = 0;
     ASSERT_STATUS(tkr7300_BER_seqSegRegisterPoint_Q(session, segment, &elements), 0);
     ASSERT_EQ(elements, 6);
     std::vector<std::int32_t> unused(6), back(6);
-    ASSERT_STATUS(tkr7300_BER_seqSegRegister_Q(session, segment, &count, unused.data(), unused.data(), unused.data(), back.data()), 0);
+    ASSERT_STATUS(tkr7300_BER_seqSegRegister_Q(session, segment, &count, unused.data(), unused.data(), unused.data(),
+                                               back.data()),
+                  0);
     EXPECT_EQ(count, 2);
     EXPECT_EQ(back, values);
 

@@ -1,6 +1,8 @@
 // The settings of the measurements: their defaults, their limits, and the names by which they refuse.
 #include "tests/capi/fixture.h"
 
+#include "tkr7300/app.h"
+
 #include <cmath>
 #include <functional>
 #include <limits>
@@ -139,6 +141,8 @@ std::vector<Setting> allSettings(double reach, double lowestFrequency, double hi
         SETTING(BER_berMeasByteCount, {1, 1, 1e15, nullptr}),
         SETTING(BER_errorBitPerByte, {1, 1, 18, "bit"}),
         SETTING(BER_otcThreshold, {0.001, 0, 1, "otcThreshold"}),
+        SETTING(BER_errorThreshold, {0, 0, 1, "errThrehold"}),
+        SETTING(BER_errorThresholdMode, {1, 0, 1, ""}),
         SETTING(BER_747Config, {32, 31, 34, "old_pat"}, {1e-6, -reach, reach, "old_pos"}, {32, 31, 34, "adj_pat"},
                 {21, 1, 201, "trk_prof_size"}, {3e-6, 5e-324, reach, "trk_prof_range"}, {1, 1, 100, "trk_prof_ave"}),
         SETTING(BER_adjacentTrackPattern, {0, 0, 3, ""}, {32, 31, 34, "backAdjPat"}, {1e-6, 0, reach, "backAdjPos"},
@@ -313,6 +317,36 @@ TEST_F(CapiSettings, TheAlignmentStaysInTheDataAreaAndKeepsItsSkewsInPairs) {
     EXPECT_EQ(skews(), std::pair(Values{10, 20}, Values{-10, -20}));
     EXPECT_STATUS(tkr7300_autoAlignmentFineTuneSkew(session, 2, positive.data(), negative.data()), 0);
     EXPECT_EQ(skews(), std::pair(Values{3, 30}, Values{-60, -3}));
+}
+
+TEST_F(CapiSettings, AUserMeasurementIsToldLengthAndFrequencyOfPatterns) {
+    ITkr7300App& app = *tkr7300opt_app(session);
+    ASSERT_STATUS(tkr7300_lfPattern(session, 5), 0);
+    ASSERT_STATUS(tkr7300_isolatedPulsePattern(session, 20), 0);
+    std::int32_t bits = 0;
+    app.patternBitLengthQ(&bits);
+    EXPECT_EQ(bits, 40);
+    for (const auto& [pattern, expected] : {std::pair{1, 2e7}, {-1, 5e6}, {5, 5e6}, {6, -1}, {-2, -1}}) {
+        double frequency = 0;
+        app.patternFrequencyQ(static_cast<std::int16_t>(pattern), 2e8, &frequency);
+        EXPECT_EQ(frequency, expected) << pattern;
+    }
+}
+
+using CapiBerSettings = SessionTest;
+
+TEST_F(CapiBerSettings, EachCategoryOfTheOptimisationHasItsOwnState) {
+    open({kOlderReadChannel});
+    ASSERT_STATUS(tkr7300_BER_optimizeState(session, 4, 0), 0);
+    std::int16_t states[5] = {};
+    for (std::int16_t category = 0; category < 5; ++category)
+        EXPECT_STATUS(tkr7300_BER_optimizeState_Q(session, category, &states[category]), 0);
+    EXPECT_THAT(states, testing::ElementsAre(1, 1, 1, 1, 0));
+    EXPECT_ERROR(tkr7300_BER_optimizeState(session, 5, 0), 0x80001003, "category");
+    EXPECT_ERROR(tkr7300_BER_optimizeState_Q(session, -1, states), 0x80001003, "category");
+    EXPECT_STATUS(tkr7300_BER_optimizeSequenceConfig(session, 2), 0);
+    EXPECT_ERROR(tkr7300_BER_optimizeSequenceConfig(session, 3), 0x80001003, "seqType");
+    EXPECT_EQ(read(tkr7300_BER_optimizeSequenceConfig_Q), 2);
 }
 
 TEST_F(CapiSettings, TheShnrWriteCurrentLivesInTheCore) {
