@@ -2,8 +2,11 @@
 // settings that an installation has, and a head that reaches every track. Link platform; NEEDS whole_bench.
 #pragma once
 
+#include "platform/component/classes.h"
+#include "platform/component/error.h"
 #include "platform/settings.h"
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -30,13 +33,21 @@ inline void prepareInstallation() {
     platform::writeRegDouble(key, "coef", 0.0);
 }
 
-/// From now on kSpinstand is the one behind this plug-in library.
-inline void usePlugInSpinstand(const char* library = "vspsim_32.dll") {
+inline void selectSpinstand(std::int32_t route, const char* driver) {
     const std::string key = std::string(platform::kProductKey) + "vsp";
     platform::createRegKey(key + "\\Drivers");
-    platform::writeRegLong(key, "enable", 1);
+    platform::writeRegLong(key, "enable", route);
     platform::writeRegText(key, "CurrentSpinstand", "Simulated");
-    platform::writeRegText(key + "\\Drivers", "Simulated", library);
+    platform::writeRegText(key + "\\Drivers", "Simulated", driver);
+}
+
+/// From now on kSpinstand is the one behind this plug-in library.
+inline void usePlugInSpinstand(const char* library = "vspsim_32.dll") { selectSpinstand(1, library); }
+
+/// From now on kSpinstand is served by the component in this library. Link k7300component.
+inline void useComponentSpinstand(const char* library = "vmxt784x", const char* name = "Vmxt784x.CoDriver") {
+    platform::component::check(platform::component::registerLibrary(library));
+    selectSpinstand(2, name);
 }
 
 } // namespace test

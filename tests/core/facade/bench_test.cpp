@@ -22,11 +22,12 @@ protected:
     std::uint32_t readAmplitude() const { return read(instrument::kParametric, option::kTaa); }
 };
 
-class CoreOnEachRoute : public CoreOnBench, public testing::WithParamInterface<bool> {};
-INSTANTIATE_TEST_SUITE_P(AdapterAndPlugIn, CoreOnEachRoute, testing::Bool());
+class CoreOnEachRoute : public CoreOnBench, public testing::WithParamInterface<std::string> {};
+INSTANTIATE_TEST_SUITE_P(, CoreOnEachRoute, Values("Adapter", "PlugIn", "Component"), [](auto route) { return route.param; });
 
 TEST_P(CoreOnEachRoute, WritesATrackAndMeasuresItsAmplitudeAndErrors) {
-    if (GetParam()) usePlugInSpinstand();
+    if (GetParam() == "PlugIn") usePlugInSpinstand();
+    if (GetParam() == "Component") useComponentSpinstand();
     ASSERT_NO_FATAL_FAILURE(open());
     EXPECT_THAT(system.statuses, Each(0));
     driveOn();
