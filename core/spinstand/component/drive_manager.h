@@ -6,6 +6,7 @@
 #include "core/export.h"
 #include "core/spinstand/component/driver_calls.h"
 #include "core/spinstand/component/sinks.h"
+#include "core/spinstand/route.h"
 #include "platform/component/apartment.h"
 
 #include <cstdint>
@@ -44,9 +45,9 @@ public:
 
     /// Closed without a driver.
     interfaces::SsDriveState qryDriveState() const;
-    bool isDriveOpened() const { return interfaces::isState(qryDriveState(), interfaces::SSDRIVE_OPEN); }
-    bool isAtHomePosition() const { return interfaces::isState(qryDriveState(), interfaces::SSDRIVE_ATHOMEPOS); }
-    bool isHeadOnDisk() const { return interfaces::isState(qryDriveState(), interfaces::SSDRIVE_HEADONDISK); }
+    bool isDriveOpened() const { return CSsProgId::isStateSet(qryDriveState(), interfaces::SSDRIVE_OPEN); }
+    bool isAtHomePosition() const { return CSsProgId::isStateSet(qryDriveState(), interfaces::SSDRIVE_ATHOMEPOS); }
+    bool isHeadOnDisk() const { return CSsProgId::isStateSet(qryDriveState(), interfaces::SSDRIVE_HEADONDISK); }
     bool isSpindleRunning() const;
 
     /// After a move on the disk: tells the system the radius, and what follows from it for fine positioner and index.

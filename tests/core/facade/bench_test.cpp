@@ -23,7 +23,8 @@ protected:
 };
 
 class CoreOnEachRoute : public CoreOnBench, public testing::WithParamInterface<std::string> {};
-INSTANTIATE_TEST_SUITE_P(, CoreOnEachRoute, Values("Adapter", "PlugIn", "Component"), [](auto route) { return route.param; });
+INSTANTIATE_TEST_SUITE_P(, CoreOnEachRoute, Values("Adapter", "PlugIn", "Component"),
+                         [](auto route) { return route.param; });
 
 TEST_P(CoreOnEachRoute, WritesATrackAndMeasuresItsAmplitudeAndErrors) {
     if (GetParam() == "PlugIn") usePlugInSpinstand();
