@@ -3,7 +3,7 @@
 #include "platform/component/classes.h"
 #include "rig/motion_controller.h"
 #include "tests/core/facade/fixture.h"
-#include "vmxt7300util.h"
+#include "tests/support/bench.h"
 #include "vsputil.h"
 
 #include <gmock/gmock.h>
@@ -13,6 +13,8 @@
 #include <thread>
 
 using test::Core;
+using test::kHeadInterface;
+using test::kSpinstand;
 
 namespace {
 
@@ -42,7 +44,7 @@ constexpr double kNear = 1e-6; // metres; a stage moves in steps
 class OnRoute : public testing::Test {
 protected:
     void open(const Route& route) {
-        ASSERT_STATUS(vmxt7300util_setCableCoef(0), 0);
+        test::prepareInstallation();
         if (route.componentLibrary) {
             ASSERT_STATUS(platform::component::registerLibrary(route.componentLibrary), 0);
         }
@@ -54,8 +56,9 @@ protected:
         system = &*opened_;
     }
     void mountHead() {
-        system->hgaDimension(0.06, 0.001, 0.002, 0, 0.005);
-        system->hgaCassette("K7846_88137");
+        const auto [a, b, c, d, e] = test::kBenchHga;
+        system->hgaDimension(a, b, c, d, e);
+        system->hgaCassette(test::kBenchCassette);
     }
     void switchOn() {
         mountHead();
