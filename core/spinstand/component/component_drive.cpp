@@ -183,7 +183,11 @@ double CVspv2Drv::calculateTimeToLength_Q(double time) const {
     return rpm * position.Radius * time * kRadiansPerSecondAtOneRpm;
 }
 
-std::uint16_t CVspv2Drv::spindleShroud_Q() const { return driver().ask(&ISpindleShroud::GetSpindleShroud); }
+/// A component tells whether it is closed, the drive whether it is open.
+std::uint16_t CVspv2Drv::spindleShroud_Q() const {
+    return driver() && !driver().ask(&ISpindleShroud::GetSpindleShroud);
+}
+
 double CVspv2Drv::indexDelay_Q() const { return driver().askIfOffered(&IDatExt::GetIndexDelay).value_or(0); }
 
 // The head assembly and its cassette

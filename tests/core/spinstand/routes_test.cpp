@@ -225,6 +225,12 @@ TEST_P(CoreDriveToRadius, LoadsOntoAStandingDisk) {
     EXPECT_EQ(state(), "off");
 }
 
+TEST_P(CoreDriveOnK7840, TellsWhetherTheShroudIsOpen) {
+    EXPECT_EQ(ask(&Core::spindleShroud_Q), 0);
+    rig::instrument<rig::MotionController>(kSpinstand)->set("M13", 0);
+    EXPECT_EQ(ask(&Core::spindleShroud_Q), 1);
+}
+
 TEST_P(CoreDriveOnK7840, DoesNotLoadWithoutKnowingTheHead) {
     EXPECT_FAILS(system->driveState(1), GetParam().hasNativeDrive() ? 0x8000110Du : 0x80001150u);
     EXPECT_EQ(state(), "off");
