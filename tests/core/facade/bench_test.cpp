@@ -1,7 +1,16 @@
 // Whole measurements on the simulated bench.
+#include "platform/paths.h"
+#include "rig/instrument.h"
 #include "tests/core/facade/fixture.h"
 
 #include <gmock/gmock.h>
+
+#include <dlfcn.h>
+
+#include <algorithm>
+#include <functional>
+#include <future>
+#include <latch>
 
 namespace test {
 namespace {
@@ -9,18 +18,7 @@ namespace {
 using namespace core;
 using namespace testing;
 
-class CoreOnBench : public OnTheBench {
-protected:
-    std::uint32_t move() const { return system.ask(&Core::createPrimitiveMove, instrument::kHeadInterface); }
-    std::uint32_t erase() const { return system.ask(&Core::createPrimitiveErase, 0, instrument::kDataGenerator); }
-    std::uint32_t write(std::int16_t on) const {
-        return system.ask(&Core::createPrimitiveWrite, pattern::kSelected, 0, on);
-    }
-    std::uint32_t read(std::int16_t on, std::int16_t what) const {
-        return system.ask(&Core::createPrimitiveRead, pattern::kSelected, 0, on, what);
-    }
-    std::uint32_t readAmplitude() const { return read(instrument::kParametric, option::kTaa); }
-};
+using CoreOnBench = OnTheBench;
 
 class CoreOnEachRoute : public CoreOnBench, public testing::WithParamInterface<std::string> {};
 INSTANTIATE_TEST_SUITE_P(, CoreOnEachRoute, Values("Adapter", "PlugIn", "Component"),
@@ -57,6 +55,186 @@ TEST_P(CoreOnEachRoute, WritesATrackAndMeasuresItsAmplitudeAndErrors) {
 
     system->close(system.statuses.data());
     EXPECT_THAT(system.statuses, Each(0));
+}
+
+TEST_F(CoreOnBench, ASweepAcrossTheTrackFindsItWhereItWasWritten) {
+    ASSERT_NO_FATAL_FAILURE(open());
+    driveOn();
+    system->writeTrackOffset(1e-6);
+    const std::uint32_t toWriteOffset = system.ask(&Core::createPrimitiveMoveWriteOffset, instrument::kHeadInterface);
+    Sequence(system, {move(), erase(), toWriteOffset, write(instrument::kDataGenerator)}).run();
+
+    const std::uint32_t toSweep = move();
+    system->prmParam(toSweep, parameter::kTrackOffset, 0.0, /*absolute=*/0);
+    const Sequence profile(system, {toSweep, readAmplitude()}, 9);
+    system->segSweepParam(profile.segment, parameter::kTrackOffset, -2e-6, 2e-6);
+    profile.run();
+    const std::vector<double> amplitudes = profile.results(1);
+    ASSERT_EQ(amplitudes.size(), 18U);
+    EXPECT_EQ((std::ranges::max_element(amplitudes) - amplitudes.begin()) / 2, 6);
+}
+
+TEST_F(CoreOnBench, ASequenceFollowsTheSettingsAndLosesItsResultsWithThem) {
+    ASSERT_NO_FATAL_FAILURE(open());
+    driveOn();
+    const Sequence sequence(system, {move(), write(instrument::kDataGenerator), readAmplitude()});
+    sequence.run();
+    const double first = sequence.results(2).at(0);
+
+    const std::function<void()> changes[] = {
+        [&] { system->ampGain(400); },           [&] { system->track(1200); },
+        [&] { system->spindleSpeed(7200); },     [&] { system->triggerPort(instrument::kParametric, 5); },
+        [&] { system->triggerDelayTime(1e-3); }, [&] { system->inputRange(0.002); },
+    };
+    for (const auto& change : changes) {
+        change();
+        EXPECT_FAILS(sequence.results(2), 0x80001005);
+        system->executeSequence(sequence.handle, 1);
+        EXPECT_NEAR(sequence.results(2).at(0), first, 0.05 * first) << &change - changes;
+    }
+    system->senseCurrent(0.0025);
+    system->executeSequence(sequence.handle, 1);
+    EXPECT_NEAR(sequence.results(2).at(0), first / 2, 0.05 * first);
+}
+
+TEST_F(CoreOnBench, RawErrorsAreThoseOfTheLastReadOnly) {
+    ASSERT_NO_FATAL_FAILURE(open());
+    driveOn();
+    system->bertPrbsPattern(31, 137, 1);
+    system->sectorCount(4);
+    const std::uint32_t beside = move();
+    system->prmParam(beside, parameter::kTrackOffset, 1e-6, 1);
+    const std::uint32_t errors = read(instrument::kReadChannel, option::kBer);
+    const Sequence sequence(system, {move(), write(instrument::kReadChannel), errors, beside, errors});
+    sequence.run();
+    const std::uint32_t handle = sequence.handle, segment = sequence.segmentId, last = sequence.primitiveIds[4];
+
+    std::int32_t count = -1;
+    for (const auto& [place, text] : {std::pair{1, "No Measurement."}, {2, "Not Last Primitive."}}) {
+        const auto error = errorOf([&] { system->rawErrPoinQ(handle, segment, sequence.primitiveIds[place], &count); });
+        EXPECT_STATUS(error.qryCode(), 0x80001211);
+        EXPECT_STREQ(error.qryDesc(), text);
+        EXPECT_EQ(count, 0);
+    }
+
+    count = system.ask(&Core::rawErrPoinQ, handle, segment, last);
+    EXPECT_EQ(count, sequence.results(4).at(2));
+    std::vector<std::int32_t> sectors(count), positions(count), wrong(count), right(count);
+    system->rawErrQ(handle, segment, last, sectors.data(), positions.data(), wrong.data(), right.data());
+    ASSERT_GT(count, 0);
+    const std::int32_t sector = sectors[0];
+    EXPECT_EQ(system.ask(&Core::rawErrSectPoinQ, handle, segment, last, sector), std::ranges::count(sectors, sector));
+
+    std::vector<std::int32_t> asRead(system.ask(&Core::rawBertSectUserDataPoinQ, handle, segment, last, sector));
+    std::vector<std::int32_t> asWritten(asRead.size());
+    system->rawBertSectUserDataQ(handle, segment, last, sector, asRead.data(), asWritten.data());
+    EXPECT_EQ(asRead.at(positions[0]), wrong[0]);
+    EXPECT_EQ(asWritten.at(positions[0]), right[0]);
+    EXPECT_INVALID(system->rawBertSectUserDataQ(handle, segment, last, 4, asRead.data(), asWritten.data()));
+
+    std::int32_t records = 0;
+    std::int16_t length = 0;
+    system->wavePoinQ(handle, segment, last, &records, &length);
+    EXPECT_EQ(std::pair(records, int{length}), std::pair(4, 5));
+}
+
+TEST_F(CoreOnBench, TheOlderReadChannelOptimisesItselfRunAfterRun) {
+    ASSERT_NO_FATAL_FAILURE(open({kHeadInterface, kOlderReadChannel, kSpinstand}));
+    driveOn();
+    const std::int16_t category = 1, steps = system.ask(&Core::channelIcOptimizeSweepLengthQ);
+    const Sequence sweep(
+        system, {move(), write(instrument::kReadChannel), read(instrument::kReadChannel, option::kChannelQuality)},
+        steps);
+    const Sequence tooShort(system, {read(instrument::kReadChannel, option::kChannelQuality)});
+    system->initChannelIcOptimize(1, &category);
+    EXPECT_INVALID(system.ask(&Core::defineBertChanOptHndl, 5, 0, 0));
+    EXPECT_FAILS(system.ask(&Core::defineBertChanOptHndl, category, sweep.handle, sweep.segmentId), 0x80001224);
+    system->setupSequence(tooShort.handle);
+    EXPECT_FAILS(system.ask(&Core::defineBertChanOptHndl, category, tooShort.handle, tooShort.segmentId), 0x80001202);
+    system->setupSequence(sweep.handle);
+    EXPECT_FAILS(system.ask(&Core::defineBertChanOptHndl, category, sweep.handle, tooShort.segmentId), 0x80001210);
+
+    const std::uint32_t optimisation =
+        system.ask(&Core::defineBertChanOptHndl, category, sweep.handle, sweep.segmentId);
+    EXPECT_FAILS(system.ask(&Core::execBertChanOpt, sweep.handle, optimisation), 0x80001005);
+    int runs = 0;
+    do {
+        system->executeSequence(sweep.handle, 1);
+    } while (++runs < 100 && system.ask(&Core::execBertChanOpt, sweep.handle, optimisation));
+    EXPECT_THAT(runs, AllOf(Gt(1), Lt(100)));
+    system->deleteBertChanOptHndl(optimisation);
+}
+
+TEST_F(CoreOnBench, AnAbortEndsALongSequenceAndTheNextOneRuns) {
+    ASSERT_NO_FATAL_FAILURE(open());
+    driveOn();
+    const Sequence endless(system, {move(), read(instrument::kReadChannel, option::kBer)}, 100);
+    system->readErrorRepetition(1000000);
+    std::latch waiting(1);
+    system->setSeqWaitStartFunc([](void* latch) { static_cast<std::latch*>(latch)->count_down(); }, &waiting);
+    auto run = std::async(std::launch::async, [&] { return statusThrownBy([&] { endless.run(); }); });
+    waiting.wait();
+    system->abort();
+    EXPECT_STATUS(run.get(), 0xBFFF0030);
+    EXPECT_FAILS(endless.results(1), 0x80001005);
+
+    system->setSeqWaitStartFunc(nullptr, nullptr);
+    system->readErrorRepetition(1);
+    system->executeSequence(endless.handle, 1);
+    system->checkLastSequenceStatus();
+    EXPECT_EQ(endless.results(1).size(), 500U);
+}
+
+TEST_F(CoreOnBench, NamesItsInstrumentsAndTestsThem) {
+    ASSERT_NO_FATAL_FAILURE(open({kDataGenerator, kSpectrumAnalyser}));
+    char texts[3][2][1024];
+    char *names[] = {texts[0][0], texts[0][1]}, *firmware[] = {texts[1][0], texts[1][1]};
+    char* serials[] = {texts[2][0], texts[2][1]};
+    system->subIdnQ(names, firmware, serials);
+    EXPECT_STREQ(names[0], "K7163D");
+    EXPECT_STREQ(names[1], "7720A");
+    EXPECT_NE(system.ask(&Core::instrSessionQ, instrument::kSpectrumAnalyser), 0U);
+    EXPECT_EQ(system.ask(&Core::instrSessionQ, instrument::kReadChannel), 0U);
+    EXPECT_INVALID(system.ask(&Core::instrSessionQ, instrument::kNone));
+    EXPECT_INVALID(system.ask(&Core::instrSessionQ, 11));
+
+    std::int16_t results[] = {-1, -1};
+    system.statuses = {-1, -1};
+    system->self_test(results, names, system.statuses.data());
+    EXPECT_THAT(results, Each(0));
+    EXPECT_THAT(system.statuses, Each(0));
+}
+
+bool isLoaded(const char* library) {
+    void* handle = dlopen((platform::libraryDirectory() / library).c_str(), RTLD_NOW | RTLD_NOLOAD);
+    return handle && dlclose(handle) == 0;
+}
+
+TEST_F(CoreOnBench, AFailingOpenReleasesEverythingAndKeepsTheFailingStatus) {
+    EXPECT_STATUS(system.open({kDataGenerator, "VXI0::8::INSTR"}), 0x80000003);
+    EXPECT_THAT(system.statuses, Each(tkr7300_ERROR_OPEN));
+
+    // The newer read channel needs the head interface's measurement trigger: this fails at the very end.
+    EXPECT_STATUS(system.open({kSpinstand, kParametric, kReadChannel}), 0x8000100D);
+    EXPECT_FALSE(isLoaded("libtkr7164_32.so"));
+
+    environment.bench("ASRL1::INSTR K7840\nVXI0::3::INSTR K7163 revision=D fail=refuse\nVXI0::4::INSTR K7164");
+    EXPECT_LT(system.open({kSpinstand, kDataGenerator, kParametric}), 0);
+    EXPECT_THAT(system.statuses, ElementsAre(0, Lt(0), 0));
+
+    // The spinstand's adapter serves one session at a time, so this shows that none was left.
+    EXPECT_STATUS(system.open({kSpinstand, kParametric}), 0);
+    EXPECT_TRUE(isLoaded("libtkr7164_32.so"));
+}
+
+TEST_F(CoreOnBench, CloseGoesOnAfterAFailureAndThrowsItAtTheEnd) {
+    ASSERT_NO_FATAL_FAILURE(open({kDataGenerator, kParametric, kSpinstand}));
+    rig::instrument(kDataGenerator)->fail(rig::Fault::refuse, "", rig::Instrument::kAlways);
+    const CTestErrorInfo error = errorOf([&] { system->close(system.statuses.data()); });
+    EXPECT_LT(error.qryCode(), 0);
+    EXPECT_STREQ(error.qryFile(), "..\\ctkr7300");
+    EXPECT_FALSE(isLoaded("libtkr7164_32.so"));
+    EXPECT_STATUS(OpenCore().open({kSpinstand}), 0);
 }
 
 } // namespace

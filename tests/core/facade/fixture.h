@@ -8,10 +8,13 @@
 #include "tests/support/expect_status.h"
 
 #include <cstdint>
+#include <limits>
 #include <memory>
+#include <source_location>
 #include <string>
 #include <tuple>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #define EXPECT_FAILS(call, status) EXPECT_STATUS(test::statusThrownBy([&] { call; }), status)
@@ -73,14 +76,6 @@ core::CTestErrorInfo errorOf(Call call) {
     return {};
 }
 
-class WithoutInstruments : public testing::Test {
-protected:
-    void SetUp() override { ASSERT_STATUS(system.open(), 0); }
-
-    Environment environment;
-    OpenCore system;
-};
-
 /// A user sequence of one segment.
 struct Sequence {
     Sequence(const OpenCore& system, const std::vector<std::uint32_t>& primitives, std::int16_t loops = 1,
@@ -114,7 +109,29 @@ struct Sequence {
     mutable std::int32_t status = 0; // of the last results
 };
 
-class OnTheBench : public testing::Test {
+class CoreTest : public testing::Test {
+protected:
+    // Primitives that are not sectored and take the selected pattern.
+    std::uint32_t move() const { return system.ask(&Core::createPrimitiveMove, core::instrument::kHeadInterface); }
+    std::uint32_t erase() const { return system.ask(&Core::createPrimitiveErase, 0, core::instrument::kDataGenerator); }
+    std::uint32_t write(std::int16_t instrument) const {
+        return system.ask(&Core::createPrimitiveWrite, core::pattern::kSelected, 0, instrument);
+    }
+    std::uint32_t read(std::int16_t instrument, std::int16_t option) const {
+        return system.ask(&Core::createPrimitiveRead, core::pattern::kSelected, 0, instrument, option);
+    }
+    std::uint32_t readAmplitude() const { return read(core::instrument::kParametric, core::option::kTaa); }
+
+    Environment environment;
+    OpenCore system;
+};
+
+class WithoutInstruments : public CoreTest {
+protected:
+    void SetUp() override { ASSERT_STATUS(system.open(), 0); }
+};
+
+class OnTheBench : public CoreTest {
 protected:
     OnTheBench() { prepareInstallation(); }
 
@@ -129,9 +146,23 @@ protected:
         system->eraseCurrent(0.02);
         system->senseCurrent(0.005);
     }
-
-    Environment environment;
-    OpenCore system;
 };
+
+/// A setting that takes both its limits, gives them back, and refuses what lies beyond them without a change.
+template <typename Value>
+void expectLimits(const OpenCore& system, void (Core::*set)(Value), void (Core::*query)(Value*),
+                  std::type_identity_t<Value> low, std::type_identity_t<Value> high,
+                  std::source_location at = std::source_location::current()) {
+    const testing::ScopedTrace trace(at.file_name(), static_cast<int>(at.line()), "");
+    const double step = std::is_integral_v<Value> ? 1.0 : (high - low) * 1e-6;
+    for (const auto& [limit, beyond] : {std::pair<Value, Value>(low, low - step), {high, high + step}}) {
+        EXPECT_FAILS((*system.*set)(limit), 0);
+        EXPECT_INVALID((*system.*set)(beyond));
+        if constexpr (std::is_floating_point_v<Value>) {
+            EXPECT_INVALID((*system.*set)(std::numeric_limits<Value>::quiet_NaN()));
+        }
+        EXPECT_NEAR(system.ask(query), limit, step * 0.9);
+    }
+}
 
 } // namespace test
