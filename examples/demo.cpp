@@ -88,7 +88,7 @@ struct Section {
 };
 constexpr Section kSections[] = {
     {"bench", instrumentsOfTheBench}, {"interface", [] { firstProgram(); }}, {"spinstand", tracksOfTheSpinstand},
-    {"core", signalBesideTheTrack},   {"readchannel", errorsBesideTheTrack},
+    {"core", signalBesideTheTrack},   {"readchannel", errorsBesideTheTrack}, {"profile", profileOfATrack},
 };
 
 /// `demo` shows everything, `demo spinstand core` these sections.

@@ -5,5 +5,6 @@
 void errorsBesideTheTrack();
 /// A program of its own, under another name. It ends the process when something fails.
 extern "C" int firstProgram();
+void profileOfATrack();
 void signalBesideTheTrack();
 void tracksOfTheSpinstand();

@@ -1,6 +1,7 @@
 // A session on the head interface of the built-in bench, and the module behind it.
 #pragma once
 
+#include "rig/built_in_bench.h"
 #include "rig/k7161/module.h"
 #include "rig/signal_model.h"
 #include "tests/support/environment.h"
@@ -34,6 +35,7 @@ struct K7161 : testing::Test {
     static constexpr char kResource[] = "VXI0::1::INSTR";
 
     K7161() {
+        environment.bench(rig::kBuiltInBench); // as a file of its own, so that the instruments are new
         rig::signalModel().reset();
         open();
     }
