@@ -18,7 +18,8 @@ void profileInOneSequence(benchmark::State& state) {
     for (int point = 0; point < state.range(); ++point)
         offsets.push_back(2e-6 * point / static_cast<double>(state.range()) - 1e-6);
     const auto revolutions = Seconds(TrackProfile::kRevolutionSeconds * static_cast<double>(offsets.size() + 1));
-    const Seconds instrument = platform::Clock::machineDuration(std::chrono::round<platform::Clock::duration>(revolutions));
+    const Seconds instrument =
+        platform::Clock::machineDuration(std::chrono::round<platform::Clock::duration>(revolutions));
 
     const TrackProfile profile;
     const auto start = std::chrono::steady_clock::now();

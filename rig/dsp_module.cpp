@@ -136,6 +136,10 @@ platform::Clock::duration DspModule::onTrigger(const Trigger& trigger) {
     if (!cue_) return {};
     if (cue_->armingLine == 0 || trigger.lines & cue_->armingLine) isArmed_ = true;
     if (!isArmed_ || !(trigger.lines & cue_->line)) return {};
+    return takeTrigger();
+}
+
+platform::Clock::duration DspModule::takeTrigger() {
     isArmed_ = false;
     const auto length = next_();
     const bool wasLast = cue_->count != Cue::kEndless && --cue_->count == 0;

@@ -94,6 +94,9 @@ protected:
     };
     /// One piece for each trigger, where a head interface drives the line; else on the module's own time.
     void measure(Piece next, Cue cue);
+    bool awaitsTrigger() const { return cue_.has_value(); }
+    /// Does the piece that awaits its trigger, and gives how long it takes.
+    platform::Clock::duration takeTrigger();
     /// Tells the host that the measurement has ended, while its pieces go on.
     void goOnUnseen();
     void stopMeasuring();

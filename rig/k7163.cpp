@@ -312,7 +312,10 @@ std::int16_t K7163::startOutput(DspCommand& command) {
 
 /// One trigger more than come by themselves.
 std::int16_t K7163::triggerOutput(DspCommand&) {
-    if (const ChannelData* data = selectedData(); isMeasuring() && data) data->write(bitRateHz());
+    if (awaitsTrigger())
+        takeTrigger();
+    else if (const ChannelData* data = selectedData(); isMeasuring() && data)
+        data->write(bitRateHz());
     return 0;
 }
 

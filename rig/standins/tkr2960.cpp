@@ -78,23 +78,23 @@ struct Oscilloscope {
 
 Driver<Oscilloscope> driver(0x29600001);
 
-/// Tells the bench's instrument of an operation; it may have been told to fail.
+/// Tells the bench's instrument of an operation; it may have been told to fail. False when its answer is to be cut.
 template <typename... Numbers>
-void send(const std::string& resource, const char* operation, Numbers... numbers) {
+bool send(const std::string& resource, const char* operation, Numbers... numbers) {
     const auto instrument = rig::instrument(resource);
-    if (!instrument) return;
+    if (!instrument) return true;
     std::ostringstream text;
     text << operation;
     ((text << ' ' << numbers), ...);
     const rig::Fault fault = instrument->command(text.str());
-    if (fault != rig::Fault::none) throw Failure{fault == rig::Fault::timeOut ? kTimeOut : kInstrumentError};
+    if (fault == rig::Fault::none || fault == rig::Fault::cut) return fault == rig::Fault::none;
+    throw Failure{fault == rig::Fault::timeOut ? kTimeOut : kInstrumentError};
 }
 
 template <typename Action, typename... Numbers>
 Status operate(std::uint32_t session, Action action, const char* operation, Numbers... numbers) {
     return driver.call(session, [&](Oscilloscope& scope) {
-        send(scope.resource, operation, numbers...);
-        action(scope);
+        if (send(scope.resource, operation, numbers...)) action(scope);
     });
 }
 

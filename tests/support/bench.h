@@ -15,12 +15,13 @@ namespace test {
 inline constexpr char kHeadInterface[] = "VXI0::1::INSTR", kFilterMatrix[] = "VXI0::2::INSTR",
                       kDataGenerator[] = "VXI0::3::INSTR", kParametric[] = "VXI0::4::INSTR",
                       kReadChannel[] = "VXI0::5::INSTR", kOlderReadChannel[] = "VXI0::10::INSTR",
-                      kDualCounter[] = "VXI0::6::INSTR", kSpectrumAnalyser[] = "GPIB0::18::INSTR",
-                      kOptionalAnalyser[] = "GPIB0::19::INSTR", kSpinstand[] = "ASRL1::INSTR";
+                      kDualCounter[] = "VXI0::6::INSTR", kOscilloscope[] = "GPIB0::7::INSTR",
+                      kSpectrumAnalyser[] = "GPIB0::18::INSTR", kOptionalAnalyser[] = "GPIB0::19::INSTR",
+                      kSpinstand[] = "ASRL1::INSTR";
 
-inline const std::vector<const char*> kWholeBench = {kHeadInterface,    kFilterMatrix,     kDataGenerator,
-                                                     kParametric,       kReadChannel,      kDualCounter,
-                                                     kSpectrumAnalyser, kOptionalAnalyser, kSpinstand};
+inline const std::vector<const char*> kWholeBench = {
+    kHeadInterface, kFilterMatrix, kDataGenerator,    kParametric,       kReadChannel,
+    kDualCounter,   kOscilloscope, kSpectrumAnalyser, kOptionalAnalyser, kSpinstand};
 
 /// For hgaCassette and hgaDimension; every open, reset and self-test forgets them.
 inline constexpr char kBenchCassette[] = "K7846_88137";

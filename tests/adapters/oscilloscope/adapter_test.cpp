@@ -115,6 +115,14 @@ TEST_F(OscilloscopeAdapter, TheSampleClockIsRoundedUpToAStepAndSettingsReadBack)
     }
 }
 
+TEST_F(OscilloscopeAdapter, AMissingTimeValueReadsAsThePresets) {
+    double clock = 7, seconds = 7;
+    scope->fail(rig::Fault::cut, "timebase?", 2);
+    EXPECT_STATUS(tkr7300dso_sampCloc_Q(session, &clock), 0);
+    EXPECT_STATUS(tkr7300dso_acqTime_Q(session, &seconds), 0);
+    EXPECT_EQ(std::pair(clock, seconds), std::pair(1e9, 0.0));
+}
+
 TEST_F(OscilloscopeAdapter, WithoutASessionQueriesLeaveTheirPresetsAndLimitsAndTextsStillAnswer) {
     double a = 7, b = 7, c = 7, data[3] = {7, 7, 7};
     std::int16_t first = 7, second = 7;

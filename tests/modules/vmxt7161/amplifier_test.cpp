@@ -105,14 +105,15 @@ TEST_F(K7161Amplifier, ABoardBlockIsSentWithTheCurrentsOffAndReadsBack) {
     EXPECT_THAT(outline(), ElementsAre("601 1"));
     const auto words = module->amplifierBlock(1);
     EXPECT_THAT(std::vector(words.begin() + 3, words.end()),
-                ElementsAre(3, 'A', 0, 0, '0', '1', '2', '3', '4', '5', '6', '7', '8', '9', 'A', 'B', 'C', 'D', 'E', 'F',
-                            0, 1, 0, 1, 2, 0xFFFFFFFF, 1));
+                ElementsAre(3, 'A', 0, 0, '0', '1', '2', '3', '4', '5', '6', '7', '8', '9', 'A', 'B', 'C', 'D', 'E',
+                            'F', 0, 1, 0, 1, 2, 0xFFFFFFFF, 1));
 
     std::int16_t type = 0, active = 0, dummy = 0, method = 0;
     std::uint16_t ioWrite = 7, ioState = 7, out0State = 7, out1State = 7;
     char io[16], out0[16], out1[16];
     ASSERT_STATUS(vmxt7161_haBoardInfoEx_Q(session, &type, &active, &dummy, io, &ioWrite, &ioState, out0, &out0State,
-                                           out1, &out1State, &method), 0);
+                                           out1, &out1State, &method),
+                  0);
     EXPECT_THAT((std::vector<int>{type, active, dummy, ioWrite, ioState, out0State, out1State, method}),
                 ElementsAre(3, 2, -1, 1, 1, 0, 1, 1));
     EXPECT_EQ((Texts{io, out0, out1}), (Texts{"0123456789ABCDE", "A", ""}));
@@ -208,7 +209,8 @@ TEST_F(K7161Amplifier, OneOfTheUhaTypeTakesNoFilesButConstants) {
     double c[15] = {};
     ASSERT_STATUS(vmxt7161_uhaCstCalInfo(session, 0.1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15), 0);
     ASSERT_STATUS(vmxt7161_uhaCstCalInfo_Q(session, c, c + 1, c + 2, c + 3, c + 4, c + 5, c + 6, c + 7, c + 8, c + 9,
-                                           c + 10, c + 11, c + 12, c + 13, c + 14), 0);
+                                           c + 10, c + 11, c + 12, c + 13, c + 14),
+                  0);
     EXPECT_THAT(c, ElementsAre(0.1f, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15));
     EXPECT_THAT(outline(), ElementsAre("605 10", "606"));
 

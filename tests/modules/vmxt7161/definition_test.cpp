@@ -123,7 +123,7 @@ TEST_F(K7161Definition, OnlyTheBaseNameCounts) {
     copy(kIc, "abc.xml");
     copy(kIc, longest + ".xml");
     const std::pair<std::string, std::string> rows[] = {
-        {"abc", "abc"},       {"abc.dat", "abc"},      {"C:\\else\\where/ABC.XML", "ABC"},
+        {"abc", "abc"},          {"abc.dat", "abc"},       {"C:\\else\\where/ABC.XML", "ABC"},
         {"/etc/..\\abc", "abc"}, {"../../abc.xml", "abc"}, {longest, longest}};
     for (const auto& [given, kept] : rows) {
         EXPECT_STATUS(vmxt7161_haInfo(session, kIc, given.c_str()), 0) << given;
@@ -158,7 +158,8 @@ TEST_F(K7161Definition, TheDirectoryComesFromTheSettingsAtEachResetOrFromTheCall
     EXPECT_STATUS(vmxt7161_haInfo(session, kBoard, "Mine"), kInvalidData);
 
     platform::createRegKey(platform::kVersionKey);
-    for (const auto& [stored, used] : {std::pair<std::string, std::string>{"D:\\amps", "D:\\amps"}, {longest + "d", standard}}) {
+    for (const auto& [stored, used] :
+         {std::pair<std::string, std::string>{"D:\\amps", "D:\\amps"}, {longest + "d", standard}}) {
         platform::writeRegText(platform::kVersionKey, "HampConfigDir", stored);
         vmxt7161_reset(session);
         EXPECT_EQ(inUse(), used);
@@ -200,8 +201,10 @@ TEST_F(K7161Definition, TheTextsOfTheIcComeFromTheFileThatTheModuleNames) {
 }
 
 TEST_F(K7161Definition, NumbersAndKeywordsOfABoard) {
-    for (auto [text, number] : {std::pair{"0x1F", 31}, {"1F", 1}, {"abc", 0}, {"-5", -5}, {"12 0x", 18}, {"0xFFFFFFFD", -3}})
-        EXPECT_EQ(wordsOfEdited(kBoard, {{"ActiveChanNo=\"0", std::string("ActiveChanNo=\"") + text}}).rbegin()[2], number);
+    for (auto [text, number] :
+         {std::pair{"0x1F", 31}, {"1F", 1}, {"abc", 0}, {"-5", -5}, {"12 0x", 18}, {"0xFFFFFFFD", -3}})
+        EXPECT_EQ(wordsOfEdited(kBoard, {{"ActiveChanNo=\"0", std::string("ActiveChanNo=\"") + text}}).rbegin()[2],
+                  number);
 
     EXPECT_EQ(wordsOfEdited(kBoard, {{"Conventional", "conventional"},
                                      {"\"High", "\"HIGH"},
@@ -209,7 +212,8 @@ TEST_F(K7161Definition, NumbersAndKeywordsOfABoard) {
                                      {"BIAS_ON", "A name of 20 letters"},
                                      {"CurrentBiasDirect", "CurrentBiasBHV"}}),
               joined({{2}, name("CHIP_SELECT"), name("A name of 20 le"), name("FAULT"), {0, 0, 0, 0, 0, 1, 2}}));
-    EXPECT_EQ(wordsOfEdited(kBoard, {{"<SenseDCRMeasurement", "<Other"}, {"CurrentBiasDirect", "VoltageBiasBHC"}}).back(), 0);
+    EXPECT_EQ(
+        wordsOfEdited(kBoard, {{"<SenseDCRMeasurement", "<Other"}, {"CurrentBiasDirect", "VoltageBiasBHC"}}).back(), 0);
 }
 
 TEST_F(K7161Definition, TheIcBlockWordByWord) {
@@ -221,15 +225,19 @@ TEST_F(K7161Definition, TheIcBlockWordByWord) {
                       {1, 3, 4, 2, 0, 1, 3, 3, 0, 0},                    // impedance, gain
                       {1, 0, 0x0C, 2, 0, 1, 0, 0x30, 4, 0},              // the two modes
                       {0, 1, 2, -1, -1, -1, -1, -1, 0, 1, 2, -1, -1, -1, -1, -1},
-                      name("CHIP_SELECT"), name("BIAS_ON"), name("FAULT")}));
+                      name("CHIP_SELECT"),
+                      name("BIAS_ON"),
+                      name("FAULT")}));
 }
 
 TEST_F(K7161Definition, ListsOfAnIcEndAtTheirCapacityAndBitItemsCombine) {
     const std::string gain = R"(<Register Number="3" Mask="0x03" ShiftNum="0"/>)";
     const Words words = wordsOfEdited(
-        kIc, {{gain, R"(<!-- c -->text<Other/><CtrlLine Number="2" Mask="9" ShiftNum="-3"/>)" + repeated(gain, 7) + "<Register/>"},
-              {"</RegMapInfo>", repeated(R"(<RegMapElem Number="9" Name="" Addr="9" WriteMask="9" ReadMask="9" PreserveBit="9"/>)", 28) +
-                                    "<RegMapElem/></RegMapInfo>"},
+        kIc, {{gain, R"(<!-- c -->text<Other/><CtrlLine Number="2" Mask="9" ShiftNum="-3"/>)" + repeated(gain, 7) +
+                         "<Register/>"},
+              {"</RegMapInfo>",
+               repeated(R"(<RegMapElem Number="9" Name="" Addr="9" WriteMask="9" ReadMask="9" PreserveBit="9"/>)", 28) +
+                   "<RegMapElem/></RegMapInfo>"},
               {"<SerialProtocol>", "<Deeper><SerialProtocol>"},
               {"</SerialProtocol>", "</SerialProtocol></Deeper>"},
               {"</SerCtrlBits>", R"(<Deeper><SerStartBit ConfigType="Read" Enable="Off"/></Deeper>
@@ -246,17 +254,34 @@ TEST_F(K7161Definition, ListsOfAnIcEndAtTheirCapacityAndBitItemsCombine) {
 
 TEST_F(K7161Definition, TheControlBlockWordByWord) {
     const std::string after = "<SeqSenseDCRMeasurementPost><SeqCmdSerRestore/></SeqSenseDCRMeasurementPost>";
-    EXPECT_EQ(wordsOfEdited(kControl, {{"<RelatedInfo>", after + "<RelatedInfo>"}}),
-              joined({{2, 0, 0, 3, 1},
-                      step({6, 0, -1}), step({6, 3, -1}), {0},
-                      step({5, -1}), step({14, 1, 1}), step({15, 100}), {0},
-                      step({14, 1, 0}), step({5, -2}), {0},
-                      step({1}), {0}, step({3}), {0}, step({16, -1}), {0, 0, 0, 0},
-                      {0}, step({50}), {0},
-                      {1}, name("CHIP_SELECT"), name("BIAS_ON"), name("")}));
+    EXPECT_EQ(wordsOfEdited(kControl, {{"<RelatedInfo>", after + "<RelatedInfo>"}}), joined({{2, 0, 0, 3, 1},
+                                                                                             step({6, 0, -1}),
+                                                                                             step({6, 3, -1}),
+                                                                                             {0},
+                                                                                             step({5, -1}),
+                                                                                             step({14, 1, 1}),
+                                                                                             step({15, 100}),
+                                                                                             {0},
+                                                                                             step({14, 1, 0}),
+                                                                                             step({5, -2}),
+                                                                                             {0},
+                                                                                             step({1}),
+                                                                                             {0},
+                                                                                             step({3}),
+                                                                                             {0},
+                                                                                             step({16, -1}),
+                                                                                             {0, 0, 0, 0},
+                                                                                             {0},
+                                                                                             step({50}),
+                                                                                             {0},
+                                                                                             {1},
+                                                                                             name("CHIP_SELECT"),
+                                                                                             name("BIAS_ON"),
+                                                                                             name("")}));
 
-    const Words full = wordsOfEdited(kControl, {{"</SeqInit>", repeated("<SeqCmdSerRestore/>", 30) + "<NoCommand/></SeqInit>"},
-                                                {"</RegInitValList>", repeated(R"(<RegInitVal RegNo="1" RegVal="1"/>)", 38) + "</RegInitValList>"}});
+    const Words full = wordsOfEdited(
+        kControl, {{"</SeqInit>", repeated("<SeqCmdSerRestore/>", 30) + "<NoCommand/></SeqInit>"},
+                   {"</RegInitValList>", repeated(R"(<RegInitVal RegNo="1" RegVal="1"/>)", 38) + "</RegInitValList>"}});
     EXPECT_EQ(full[0], 32);
     EXPECT_THAT(Words(full.begin() + 65 + 31 * 17, full.begin() + 65 + 32 * 17 + 2), joined({step({50}), {0, 5}}));
 }
@@ -278,7 +303,8 @@ TEST_F(K7161Definition, CommandsOfASequenceHaveTheirCodesAndParameters) {
         {R"(SaveReg RegNo="1"/>)", {17, 1}},
         {R"(RestoreReg RegNo="1"/>)", {18, 1}},
         {R"(SerClk Speed="625kHz"/>)", {30, 4}},
-        {"SerLinePat>" + phases + R"(<SerLinePatPre ClkStat="High" DenStat="Low"/></SeqCmdSerLinePat>)", {31, 1, 2, 2, 2, 2}},
+        {"SerLinePat>" + phases + R"(<SerLinePatPre ClkStat="High" DenStat="Low"/></SeqCmdSerLinePat>)",
+         {31, 1, 2, 2, 2, 2}},
         {R"(SerStartBit Enable="On" BitStat="High" ConfigType="Read"/>)", {32, 1, 1, 2}},
         {R"(SerTranBit Enable="On" BitStat="Low" ConfigType="Both"/>)", {33, 1, 0, 0}},
         {R"(SerStopBit Enable="Off" BitStat="High" ConfigType="Write"/>)", {34, 0, 0, 1}},
@@ -306,7 +332,8 @@ TEST_F(K7161Definition, LinesAndTheTableOfACalibration) {
                                    repeated(R"(<CalLineElem CalGain="1.5e0" CalOffs="abc"/>)", segments)}};
     };
     const Words pair{real(1.5), 0}, limits{0, real(0.1f)};
-    EXPECT_THAT(wordsOfEdited(kCalibration, line(3, 4)), HoldsRun(joined({{real(12), 4, 9, 9, 9}, pair, pair, pair, pair, limits})));
+    EXPECT_THAT(wordsOfEdited(kCalibration, line(3, 4)),
+                HoldsRun(joined({{real(12), 4, 9, 9, 9}, pair, pair, pair, pair, limits})));
     EXPECT_THAT(wordsOfEdited(kCalibration, line(6, 7)), HoldsRun(joined({{real(12), 5, 9, 9, 9, 9}, pair})));
     EXPECT_THAT(wordsOfEdited(kCalibration, line(2, 0)), HoldsRun(joined({{real(12), 0}, limits})));
     EXPECT_STATUS(loadEdited(kCalibration, line(3, 3)), kInvalidData);
@@ -316,8 +343,9 @@ TEST_F(K7161Definition, LinesAndTheTableOfACalibration) {
         rows += std::string(cell % 3 == 0 ? "<CalZinGainElemGainRow>" : "") + "<CalZinGainElemZinColumn Zin=\"" +
                 std::to_string(cell / 3 * 10 + cell % 3) + R"(" VoltageGain="1" Gain="2"/>)" +
                 (cell % 3 == 2 ? "</CalZinGainElemGainRow>" : "");
-    const Words words = wordsOfEdited(kCalibration, {{"<CalWriteCurrent>", "<CalZinGainList>" + rows + "</CalZinGainList><CalWriteCurrent>"},
-                                                     {"<CalSenseDCR ", "<Other "}});
+    const Words words = wordsOfEdited(
+        kCalibration, {{"<CalWriteCurrent>", "<CalZinGainList>" + rows + "</CalZinGainList><CalWriteCurrent>"},
+                       {"<CalSenseDCR ", "<Other "}});
     EXPECT_THAT(words, HoldsRun(Words{3, 2, 0, real(1), real(2)}));
     EXPECT_THAT(Words(words.end() - 4, words.end()), ElementsAre(0, real(1), 0, 0));
     std::int16_t rowCount = 0, columns = 0;
@@ -327,7 +355,8 @@ TEST_F(K7161Definition, LinesAndTheTableOfACalibration) {
 }
 
 TEST_F(K7161Definition, WhatIsMissingOrWrongRefusesTheFile) {
-    const std::string row = R"(<CalZinGainElemGainRow>)" + repeated(R"(<CalZinGainElemZinColumn Zin="1" VoltageGain="1" Gain="1"/>)", 2) +
+    const std::string row = R"(<CalZinGainElemGainRow>)" +
+                            repeated(R"(<CalZinGainElemZinColumn Zin="1" VoltageGain="1" Gain="1"/>)", 2) +
                             "</CalZinGainElemGainRow>";
     const std::tuple<Kind, std::string, std::string> rows[] = {
         {kBoard, "Root_HeadampInfo", "Root"},

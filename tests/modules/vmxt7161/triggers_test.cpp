@@ -312,6 +312,15 @@ TEST_F(K7161Triggers, TheCounterAddsOneWindowForEachTrigger) {
     EXPECT_EQ(positive, 20000); // two of its three windows lie on the track
 }
 
+TEST_F(K7161Triggers, TheGeneratorCountsATriggerOfItsOwnAmongThoseItWaitsFor) {
+    const std::uint32_t generator = armGenerator(2), parametric = armParametric(2);
+    vmxt7161_headPosFineImm(session, 3e-6);
+    ASSERT_STATUS(vmxt7163_trigImm(generator), 0);
+    const Point write{kMove | kGenerator}, read{kMove | kParametric};
+    run({write, write, read, read}, {.micrometres = {5, 7, 3, 7}});
+    EXPECT_THAT(amplitudes(parametric), near({0.98, 0}));
+}
+
 TEST_F(K7161Triggers, AFreeRunSetsItsValuesAndTriggersUntilItIsAborted) {
     const std::uint32_t generator = armGenerator(3), parametric = armParametric(5);
     vmxt7161_sectCoun(session, 2);
