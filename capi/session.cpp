@@ -167,6 +167,12 @@ void CTkr7300App::close(std::int32_t* statuses) {
     if (coreIsFree) core_->close(statuses);
 }
 
+void CTkr7300App::quieten() noexcept {
+    errors_->setCallback(0, nullptr, nullptr);
+    core::ignoreErrors([this] { meas_.runner.abort(); });
+    driveCheck_.pause();
+}
+
 void CTkr7300App::moduleInit(std::int16_t module) {
     kAppSource.require(std::ranges::count(kOptionalModules, module) != 0, "moduleInit");
     present_.insert(module);

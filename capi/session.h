@@ -48,6 +48,9 @@ public:
     /// The second half: ends the threads and closes the instruments. `statuses` may be null.
     void close(std::int32_t* statuses);
 
+    /// Stops what the session does by itself, and keeps it open. From any thread.
+    void quieten() noexcept;
+
     bool isPresent(std::int16_t module) const { return present_.contains(module); }
     void moduleInit(std::int16_t module);
 

@@ -5,16 +5,24 @@
 #include "platform/handle_table.h"
 
 #include <atomic>
+#include <cstdlib>
 
 namespace capi {
 namespace {
 
 // Far from the small numbers of set-ups and sequences, so that one of those is not taken for a session. Never
-// destroyed, because the threads of a session that was left open run until the process ends.
+// destroyed: a program may close its session in a destructor of its own.
 constexpr std::uint32_t kFirstHandle = 0x73000001;
 auto& sessions = *new platform::HandleTable<CTkr7300App>(kFirstHandle);
 
 std::atomic<bool> optionInstalled = false;
+std::atomic<std::uint32_t> openings = 0;
+
+/// A program may end with sessions open. Their threads must then leave the drivers alone, which are being destroyed.
+void quietenOpenSessions() {
+    for (std::uint32_t count = openings.exchange(0); count > 0; --count)
+        if (const auto app = sessions.find(kFirstHandle + count - 1)) app->quieten();
+}
 
 } // namespace
 
@@ -28,7 +36,9 @@ void openSession(std::int16_t count, const char* const* resources, std::int32_t*
     if (!core) kAppSource.raise(status);
 
     const auto app = CTkr7300App::open(std::shared_ptr<Core>(core), count);
+    ++openings;
     *handle = sessions.add(app);
+    std::atexit(quietenOpenSessions); // each time, to come before the drivers that this session has loaded
     optionInstalled = app->checkPositionControlOption();
 }
 

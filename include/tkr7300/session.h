@@ -85,8 +85,9 @@ int32_t tkr7300_subModuleIdn_Q(uint32_t session, int16_t subModule, char* text1,
 /* The functions of the oscilloscope, read channel, dual counter and optional analyser answer tkr7300_ERROR_NOT_INIT
    when their module was not opened. tkr7300_moduleInit lets them through all the same. */
 int32_t tkr7300_moduleInit(uint32_t session, int16_t module);
-int32_t tkr7300_moduleDebug(uint32_t session, int16_t module,
-                            uint32_t flags); /* only the head interface has debug flags */
+
+/* Only the head interface has debug flags; other modules ignore them. */
+int32_t tkr7300_moduleDebug(uint32_t session, int16_t module, uint32_t flags);
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

@@ -83,6 +83,14 @@ TEST_F(CapiJobs, AnotherThreadAbortsAWaitingCall) {
     EXPECT_EQ(nextError().code, 0u) << "recorded once";
 }
 
+TEST_F(CapiJobs, ASequenceThatEndedBadlyFailsItsJob) {
+    core->onCall = [](const std::string& operation) {
+        if (operation == "checkLastSequenceStatus") fail(0x80001112, "amplifier");
+    };
+    script->sequenceMayEnd.release();
+    EXPECT_ERROR(tkr7300_executeSeq(session, 1), 0x80001112, "amplifier");
+}
+
 TEST_F(CapiJobs, TheWaitTakesUpToFourMillionSecondsOrNoLimit) {
     for (double seconds : {0.0, 4e6, -1.0, -1.0000005})
         EXPECT_STATUS(tkr7300_wai(session, seconds), 0) << seconds;

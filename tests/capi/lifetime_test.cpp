@@ -178,6 +178,13 @@ TEST_F(CapiDriveCheck, AFaultAbortsTheWaitingCallAndSwitchesTheOutputsOff) {
     faultHeard.acquire(); // the check goes on
 }
 
+TEST_F(CapiDriveCheck, AResetSwitchesItOnAgain) {
+    ASSERT_STATUS(tkr7300_reset(session, statuses), 0);
+    script->driveFault = 0x8000110B;
+    faultHeard.acquire();
+    EXPECT_EQ(nextError().code, 0x8000110B);
+}
+
 TEST_F(CapiDriveCheck, TheCallbackMayCloseTheSession) {
     onFault = [&] { EXPECT_STATUS(tkr7300_close(session, nullptr), 0); };
     ASSERT_STATUS(tkr7300_driveCheckMode(session, 1, 0.1), 0);

@@ -4,6 +4,9 @@
 #include "tkr7300/app.h"
 
 #include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <thread>
 
 namespace test {
 namespace {
@@ -158,6 +161,22 @@ TEST_F(CapiBench, ItIdentifiesAndTestsEachResource) {
     EXPECT_THAT(results, testing::Each(0));
     EXPECT_EQ(read(tkr7300_noiseReference_Q), 1e-4);
     EXPECT_STATUS(tkr7300_burstFrequencyConfig(session, 2e8), 0);
+}
+
+using CapiExitDeathTest = SessionTest;
+
+TEST_F(CapiExitDeathTest, AProgramMayEndWithItsSessionOpen) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto program = [this] {
+        std::atexit(
+            [] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); }); // a slow end, as of many libraries
+        open(kWholeBench);
+        driveOn();
+        tkr7300_driveCheckMode(session, 1, 0);
+        std::filesystem::remove_all(environment.directory());
+        std::exit(0);
+    };
+    EXPECT_EXIT(program(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(CapiBench, TheSenseCurrentFunctionsNeedTheCurrentMode) {
