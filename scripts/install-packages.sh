@@ -2,6 +2,7 @@
 # Installs the Debian packages that the build needs and the machine lacks.
 set -eu
 packages="g++ make cmake ninja-build libxml2-dev libgtest-dev libgmock-dev libbenchmark-dev"
+packages="$packages qt6-base-dev qt6-qpa-plugins fonts-dejavu-core" # for the programs with windows
 
 if ! command -v dpkg-query >/dev/null; then
     echo "This is no Debian system. The build needs what Debian calls: $packages"
