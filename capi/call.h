@@ -65,6 +65,14 @@ std::int32_t enterWith(const Entry& entry, const Work& work, Pointers... pointer
     return enter(entry, &checked, [](const void* it, Parts parts) { (*static_cast<decltype(&checked)>(it))(parts); });
 }
 
+template <typename Source, typename Reader, typename... Arguments>
+void read(Source& source, Reader reader, Arguments... arguments) {
+    if constexpr (std::is_void_v<decltype((source.*reader)(arguments...))>)
+        (source.*reader)(arguments...);
+    else if (const std::int32_t status = (source.*reader)(arguments...); status < 0)
+        kMeasSource.raise(status);
+}
+
 /// The fields of a record of settings, in their order.
 template <std::size_t count, typename Record>
 auto fieldsOf(const Record& record) {
@@ -197,14 +205,24 @@ std::int32_t runOnce(const Entry& entry, Arguments... arguments) {
 /// measurement after it has filled its outputs; then an error becomes the status of the call.
 template <typename Reader, typename Job, typename... Arguments>
 std::int32_t result(const Entry& entry, MeasJobType kind, Reader Job::*reader, Arguments... arguments) {
-    const auto read = [&](Job& job) {
-        if constexpr (std::is_void_v<decltype((job.*reader)(arguments...))>)
-            (job.*reader)(arguments...);
-        else if (const std::int32_t status = (job.*reader)(arguments...); status < 0)
-            kMeasSource.raise(status);
-    };
+    const auto read = [&](Job& job) { detail::read(job, reader, arguments...); };
     return detail::enterWith(
         entry, [&](CTkr7300Meas& meas) { meas.readLastExecuted<Job>(kind, read); }, arguments...);
+}
+
+/// The same for a reader of one of the job's members.
+template <typename Part, typename Job, typename Reader, typename... Arguments>
+std::int32_t result(const Entry& entry, MeasJobType kind, const Part Job::*part, Reader Part::*reader,
+                    Arguments... arguments) {
+    const auto read = [&](Job& job) { detail::read(job.*part, reader, arguments...); };
+    return detail::enterWith(
+        entry, [&](CTkr7300Meas& meas) { meas.readLastExecuted<Job>(kind, read); }, arguments...);
+}
+
+/// Stands before a `result` whose outputs are 0 when there is nothing to read.
+template <typename... Outputs>
+void clear(Outputs*... outputs) {
+    ((outputs ? void(*outputs = 0) : void()), ...);
 }
 
 } // namespace capi

@@ -1,15 +1,78 @@
 #include "tkr7300/track.h"
 
 #include "capi/call.h"
+#include "capi/meas/jobs/track_profile.h"
 #include "capi/meas/settings/rules.h"
 
 using namespace capi;
+
+namespace {
+
+/// What the queries without a `correction` argument give.
+constexpr std::int16_t kCorrected = 1;
+
+void modifyErasePosition(CTkr7300Meas& meas, std::int16_t handle, double position) {
+    auto* job = dynamic_cast<CMicroTrackProfileSeq*>(&meas.setupJob(handle));
+    kMeasSource.require(job != nullptr, "Specified handle is not Micro Track Profile");
+    job->erasePosition(position);
+    meas.forget(*job);
+}
+
+} // namespace
+
+int32_t tkr7300_measureTrackProfile(uint32_t session, int16_t seqType, int16_t mode, int16_t measFunc, int16_t points,
+                                    const double* offsets) {
+    return measure<CTrackProfileSeq>({session, kDriveOn}, seqType, mode, measFunc, points, offsets);
+}
+int32_t tkr7300_setupTrackProfile(uint32_t session, int16_t seqType, int16_t mode, int16_t measFunc, int16_t points,
+                                  const double* offsets, int32_t* handle) {
+    return setup<CTrackProfileSeq>(session, handle, seqType, mode, measFunc, points, offsets);
+}
+int32_t tkr7300_trackProfileData_Q(uint32_t session, int16_t direction, int16_t dataType, double* values) {
+    return result(session, MeasJobType::trackProfile, &CTrackProfileSeq::dataQ, direction, dataType, kCorrected,
+                  values);
+}
+
+int32_t tkr7300_calculateTrackWidth_Q(uint32_t session, int16_t dataType, double* width) {
+    return result(session, MeasJobType::trackProfile, &CTrackProfileSeq::trackWidthQ, dataType, width);
+}
+int32_t tkr7300_calculateReadWriteOffset_Q(uint32_t session, int16_t dataType, double* offset) {
+    return result(session, MeasJobType::trackProfile, &CTrackProfileSeq::readWriteOffsetQ, dataType, offset);
+}
+int32_t tkr7300_calculateRWOffsetAndWidth_Q(uint32_t session, int16_t dataType, double baseLevel, int16_t centre,
+                                            double low, double high, double* offset, double* flankWidth,
+                                            double* width) {
+    clear(offset, flankWidth, width);
+    return result(session, MeasJobType::trackProfile, &CTrackProfileSeq::offsetAndWidthQ, dataType, baseLevel, centre,
+                  low, high, kCorrected, offset, flankWidth, width);
+}
 
 int32_t tkr7300_microTrackConfig(uint32_t session, double start, double step, double ratio) {
     return store(session, &Settings::microTrack, rule::microTrack, {start, step, ratio});
 }
 int32_t tkr7300_microTrackConfig_Q(uint32_t session, double* start, double* step, double* ratio) {
     return recall(session, &Settings::microTrack, start, step, ratio);
+}
+
+int32_t tkr7300_measureMicroTrackProfile(uint32_t session, int16_t seqType, int16_t mode, int16_t eraseMode,
+                                         double erasePosition, int16_t points, const double* offsets) {
+    return measure<CMicroTrackProfileSeq>({session, kDriveOn}, seqType, mode, eraseMode, erasePosition, points,
+                                          offsets);
+}
+int32_t tkr7300_setupMicroTrackProfile(uint32_t session, int16_t seqType, int16_t mode, int16_t eraseMode,
+                                       double erasePosition, int16_t points, const double* offsets, int32_t* handle) {
+    return setup<CMicroTrackProfileSeq>(session, handle, seqType, mode, eraseMode, erasePosition, points, offsets);
+}
+int32_t tkr7300_modifyMicroTrackProfileErasePosition(uint32_t session, int16_t handle, double erasePosition) {
+    return call(session, modifyErasePosition, handle, erasePosition);
+}
+int32_t tkr7300_microTrackProfileData_Q(uint32_t session, int16_t direction, double* values) {
+    return result(session, MeasJobType::microTrackProfile, &CTrackProfileSeq::dataQ, direction, data_type::kNarrowBand,
+                  kCorrected, values);
+}
+int32_t tkr7300_microTrackProfileTrackWidth_Q(uint32_t session, double* width) {
+    return result(session, MeasJobType::microTrackProfile, &CTrackProfileSeq::trackWidthQ, data_type::kNarrowBand,
+                  width);
 }
 
 int32_t tkr7300_trackProfilePositionControlMarkGateConfig(uint32_t session, double writeDelay, double writeAperture,

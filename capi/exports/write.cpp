@@ -1,9 +1,23 @@
 #include "tkr7300/write.h"
 
 #include "capi/call.h"
+#include "capi/meas/jobs/writing.h"
 #include "capi/meas/settings/rules.h"
 
 using namespace capi;
+
+namespace {
+
+template <typename Job>
+void runStanding(CTkr7300Meas& meas, double offset) {
+    meas.runUnrecorded(meas.kept<Job>().setOffset(offset));
+}
+
+void startFreeRun(CTkr7300Meas& meas) {
+    meas.run(meas.makeCurrent<CFreeRunWriteSeq>(), Results::none, Returns::onceStarted);
+}
+
+} // namespace
 
 int32_t tkr7300_writeCurrent(uint32_t session, double current) { return call(session, &Core::writeCurrent, current); }
 int32_t tkr7300_writeCurrent_Q(uint32_t session, double* current) {
@@ -50,6 +64,42 @@ int32_t tkr7300_calSkewValidPeriod_Q(uint32_t session, int32_t* period) {
     return call(session, &Core::calSkewValidPeriod_Q, period);
 }
 
+int32_t tkr7300_write(uint32_t session, double offset) {
+    return call({session, kDriveOn}, runStanding<StandingWrite>, offset);
+}
+int32_t tkr7300_erase(uint32_t session, double offset) {
+    return call({session, kDriveOn}, runStanding<StandingErase>, offset);
+}
+int32_t tkr7300_eraseWrite(uint32_t session, double offset) {
+    return runOnce<CWriteEraseSeq>(session, MeasJobType::eraseWrite, offset);
+}
+int32_t tkr7300_writeMultiple(uint32_t session, double offset, int32_t count) {
+    return runOnce<CMultipleWriteSeq>({session, kDriveOn}, MeasJobType::write, offset, count);
+}
+int32_t tkr7300_setupWriteMultiple(uint32_t session, double offset, int32_t count, int32_t* handle) {
+    return setup<CMultipleWriteSeq>(session, handle, MeasJobType::write, offset, count);
+}
+int32_t tkr7300_eraseMultiple(uint32_t session, double offset, int32_t count) {
+    return runOnce<CMultipleWriteSeq>({session, kDriveOn}, MeasJobType::erase, offset, count);
+}
+int32_t tkr7300_setupEraseMultiple(uint32_t session, double offset, int32_t count, int32_t* handle) {
+    return setup<CMultipleWriteSeq>(session, handle, MeasJobType::erase, offset, count);
+}
+
+int32_t tkr7300_eraseBand(uint32_t session, double range, double pitch) {
+    return runOnce<CEraseBandSeq>({session, kDriveOn}, range, pitch);
+}
+int32_t tkr7300_setupEraseBand(uint32_t session, double range, double pitch, int32_t* handle) {
+    return setup<CEraseBandSeq>(session, handle, range, pitch);
+}
+int32_t tkr7300_eraseBandEx(uint32_t session, double start, double stop, double pitch) {
+    return runOnce<CEraseBandSeq>({session, kDriveOn}, start, stop, pitch);
+}
+int32_t tkr7300_setupEraseBandEx(uint32_t session, double start, double stop, double pitch, int32_t* handle) {
+    return setup<CEraseBandSeq>(session, handle, start, stop, pitch);
+}
+
+int32_t tkr7300_initiateFreeRunWrite(uint32_t session) { return call(session, startFreeRun); }
 int32_t tkr7300_abortFreeRunWrite(uint32_t session) { return call({session, kNoLock}, &JobRunner::abort); }
 
 int32_t tkr7300_writeMultiplePositionControlState(uint32_t session, int16_t on) {

@@ -104,7 +104,7 @@ const Primitive& Primitive::gated(const Gate& write, const Gate& read) const {
 }
 
 Segment::Segment(Core& core, std::int16_t loops, std::initializer_list<Primitive> steps)
-    : CoreObject(core, &Core::deleteSegment) {
+    : CoreObject(core, &Core::deleteSegment), loops_(loops) {
     core.createSegment(loops, newHandle());
     for (const Primitive& step : steps)
         add(step);
@@ -162,6 +162,13 @@ Readings Sequence::wave(const ReadAddress& at) const {
     readings.values.resize(readings.valuesPerPoint * points);
     if (points > 0) readings.status = core().waveQ(handle(), at.segment, at.read, readings.values.data());
     return readings;
+}
+
+std::int32_t Sequence::wavePoints(const ReadAddress& at) const {
+    std::int32_t points = 0;
+    std::int16_t valuesPerPoint = 0;
+    core().wavePoinQ(handle(), at.segment, at.read, &points, &valuesPerPoint);
+    return points;
 }
 
 } // namespace capi

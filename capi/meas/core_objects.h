@@ -100,9 +100,14 @@ public:
     /// No more steps follow. A sequence sees to this when it takes the segment.
     void complete() const { endParts(&Core::addPrimitive); }
 
+    std::int16_t loops() const { return loops_; }
+
     const Segment& value(std::int16_t which, double value) const;
     const Segment& sweep(std::int16_t which, double start, double stop) const;
     const Segment& list(std::int16_t which, std::span<const double> values) const;
+
+private:
+    std::int16_t loops_;
 };
 
 /// Where a read stands in its sequence: the ids that the two `add` gave.
@@ -134,6 +139,7 @@ public:
     /// Of the last run. Raw points, traces and waveforms exist only for the last read of their kind.
     Readings results(const ReadAddress&) const;
     Readings wave(const ReadAddress&) const;
+    std::int32_t wavePoints(const ReadAddress&) const;
 };
 
 } // namespace capi

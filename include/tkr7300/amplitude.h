@@ -1,5 +1,11 @@
 /* Amplitudes and what is made of them: track average amplitude (TAA), pulse width, baseline, narrow-band amplitude,
-   overwrite and polarity. */
+   overwrite and polarity.
+
+   Each measurement has a `measure` function that runs it, a `setup` function that keeps it for tkr7300_measure, and
+   queries that read its results until another has run (then tkr7300_ERROR_DATA_CORRUPT). It takes one value in each of
+   `averages` revolutions: `DataSize_Q` gives their number, `Data_Q` the values, `Statistic_Q` their mean, extremes and
+   standard deviation. The sequence type says what comes before the reads: 0 erase and write, 1 write, 2 nothing.
+   Amplitudes are volts at the head. A quotient whose divisor was measured as 0 is 9.91e37. */
 #pragma once
 
 #include <stdint.h>
@@ -27,6 +33,47 @@ int32_t tkr7300_baselinePllThreshold_Q(uint32_t session, double* threshold, int1
 int32_t tkr7300_baselineSamplingPhase(uint32_t session, double phase);
 int32_t tkr7300_baselineSamplingPhase_Q(uint32_t session, double* phase);
 
+/* The amplitude of the selected pattern, 1 to 100 averages. Each is a pair, of the positive and the negative pulses.
+   Data types: 1 their sum, 2 the first, 3 the second, 4 the asymmetry (first - second) / (first + second). Raw data are
+   points along the track; the modulation is their spread, their rise and their fall, as shares of their mean. */
+int32_t tkr7300_measureTaa(uint32_t session, int16_t seqType, int16_t averages);
+int32_t tkr7300_setupTaa(uint32_t session, int16_t seqType, int16_t averages, int32_t* handle);
+int32_t tkr7300_taa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
+int32_t tkr7300_taaDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_taaData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_taaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum,
+                               double* deviation);
+int32_t tkr7300_taaRawDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_taaRawData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_taaRawStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum,
+                                  double* deviation);
+int32_t tkr7300_taaModulation_Q(uint32_t session, double* modulation, double* positive, double* negative);
+
+/* The pulse width in seconds, likewise. Data types: 5 the mean of the pair, 6 the first, 7 the second, 8 the asymmetry.
+ */
+int32_t tkr7300_measurePw(uint32_t session, int16_t seqType, int16_t averages);
+int32_t tkr7300_setupPw(uint32_t session, int16_t seqType, int16_t averages, int32_t* handle);
+int32_t tkr7300_pw_Q(uint32_t session, double* width, double* first, double* second, double* asymmetry);
+int32_t tkr7300_pwDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_pwData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_pwStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum,
+                              double* deviation);
+int32_t tkr7300_pwRawDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_pwRawData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_pwRawStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum,
+                                 double* deviation);
+
+/* The baseline, likewise. Data types: 9 the mean of the pair, 10 the first, 11 the second, 12 their difference. The
+   three arrays of the histogram hold 256 bins. */
+int32_t tkr7300_measureBaseline(uint32_t session, int16_t seqType, int16_t averages);
+int32_t tkr7300_setupBaseline(uint32_t session, int16_t seqType, int16_t averages, int32_t* handle);
+int32_t tkr7300_baseline_Q(uint32_t session, double* baseline, double* first, double* second, double* difference);
+int32_t tkr7300_baselineDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_baselineData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_baselineStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum,
+                                    double* deviation);
+int32_t tkr7300_baselineHistogram_Q(uint32_t session, double* levels, int32_t* firstCounts, int32_t* secondCounts);
+
 /* The narrow-band amplitude is the analyser's level at one frequency: in mode 0, as at first, at that of the
    selected pattern; in mode 1 at the one that was set or last worked out. */
 int32_t tkr7300_narrowBandTaaFrequencyMode(uint32_t session, int16_t mode);
@@ -44,6 +91,19 @@ int32_t tkr7300_narrowBandTaaOptSaBandWidth_Q(uint32_t session, double* bandWidt
 int32_t tkr7300_narrowBandTaaSamplingTimeMode(uint32_t session, int16_t mode);
 int32_t tkr7300_narrowBandTaaSamplingTimeMode_Q(uint32_t session, int16_t* mode);
 int32_t tkr7300_calibrateNarrowBandTaa(uint32_t session);
+
+/* Its measurement, 1 to 50 averages, in volts rms. Raw data are the analyser's trace over the time of a revolution. */
+int32_t tkr7300_measureNarrowBandTaa(uint32_t session, int16_t seqType, int16_t averages);
+int32_t tkr7300_setupNarrowBandTaa(uint32_t session, int16_t seqType, int16_t averages, int32_t* handle);
+int32_t tkr7300_narrowBandTaa_Q(uint32_t session, double* amplitude);
+int32_t tkr7300_narrowBandTaaDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_narrowBandTaaData_Q(uint32_t session, double* values);
+int32_t tkr7300_narrowBandTaaStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                         double* deviation);
+int32_t tkr7300_narrowBandTaaRawDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_narrowBandTaaRawData_Q(uint32_t session, double* times, double* amplitudes);
+int32_t tkr7300_narrowBandTaaRawStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                            double* deviation);
 
 /* Overwrite first erases at this distance on both sides: 0 to the largest track offset, at first 5e-8. */
 int32_t tkr7300_overwriteEraseOffset(uint32_t session, double offset);

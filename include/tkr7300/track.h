@@ -9,10 +9,40 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
+/* The amplitude at 1 to 201 offsets. Sequence type 0 erases the band around the track and writes it, 1 only writes, 2
+   reads what is there. Mode 1 reads in the order of the list, 2 backwards, 3 both ways. Measurement function 1 is the
+   TAA with the data types 1 to 4 of amplitude.h, 5 the narrow-band amplitude with data type 15. The query gives a value
+   for each offset, in the order of the list: direction 1 is the mean of the scans, 2 the one forwards, 3 the one
+   backwards. */
+int32_t tkr7300_measureTrackProfile(uint32_t session, int16_t seqType, int16_t mode, int16_t measFunc, int16_t points,
+                                    const double* offsets);
+int32_t tkr7300_setupTrackProfile(uint32_t session, int16_t seqType, int16_t mode, int16_t measFunc, int16_t points,
+                                  const double* offsets, int32_t* handle);
+int32_t tkr7300_trackProfileData_Q(uint32_t session, int16_t direction, int16_t dataType, double* values);
+
+/* The distance and the middle of the two places where that profile has half the height of its peak;
+   tkr7300_ERROR_PEAK_NOT_FOUND without them. The third fits a line to each flank, between two fractions of the rise
+   from the base level (in volts, or -1 for the lowest value) to the peak. Its offset is by `centre`: 0 between the
+   lines at half height, 1 at the highest point, 2 where the lines meet. */
+int32_t tkr7300_calculateTrackWidth_Q(uint32_t session, int16_t dataType, double* width);
+int32_t tkr7300_calculateReadWriteOffset_Q(uint32_t session, int16_t dataType, double* offset);
+int32_t tkr7300_calculateRWOffsetAndWidth_Q(uint32_t session, int16_t dataType, double baseLevel, int16_t centre,
+                                            double low, double high, double* offset, double* flankWidth, double* width);
+
 /* A micro track is made by erasing on both sides, from start inwards by steps of at least 1e-9, until ratio of the
    amplitude is left (0.01 to 1, at first 0.1). */
 int32_t tkr7300_microTrackConfig(uint32_t session, double start, double step, double ratio);
 int32_t tkr7300_microTrackConfig_Q(uint32_t session, double* start, double* step, double* ratio);
+
+/* The narrow-band profile of a track (sequence type 0 or 1) that is erased after writing: in erase mode 1 at the erase
+   position, in mode 2 at plus and minus it. The position of a set-up can be changed, which ends its results. */
+int32_t tkr7300_measureMicroTrackProfile(uint32_t session, int16_t seqType, int16_t mode, int16_t eraseMode,
+                                         double erasePosition, int16_t points, const double* offsets);
+int32_t tkr7300_setupMicroTrackProfile(uint32_t session, int16_t seqType, int16_t mode, int16_t eraseMode,
+                                       double erasePosition, int16_t points, const double* offsets, int32_t* handle);
+int32_t tkr7300_modifyMicroTrackProfileErasePosition(uint32_t session, int16_t handle, double erasePosition);
+int32_t tkr7300_microTrackProfileData_Q(uint32_t session, int16_t direction, double* values);
+int32_t tkr7300_microTrackProfileTrackWidth_Q(uint32_t session, double* width);
 
 /* With the position-control option: the gates of the marks that a profile writes. Delays are 0 to 0.005 s, apertures
    1e-6 to 0.005 s. */

@@ -39,7 +39,27 @@ int32_t tkr7300_dataGenerator_refClockOutput(uint32_t session, int16_t on);
 int32_t tkr7300_calSkewValidPeriod(uint32_t session, int32_t period);
 int32_t tkr7300_calSkewValidPeriod_Q(uint32_t session, int32_t* period);
 
-/* Ends a free-running write. It is tkr7300_abort under another name. */
+/* One revolution of the selected pattern, of the erase pattern, or of both in turn, at an offset within
+   tkr7300_trackOffsetRange_Q; or the same 1 to 1000000 times. These and the bands below wait for their end whatever the
+   execution mode, and leave no results of an earlier measurement to read. */
+int32_t tkr7300_write(uint32_t session, double offset);
+int32_t tkr7300_erase(uint32_t session, double offset);
+int32_t tkr7300_eraseWrite(uint32_t session, double offset);
+int32_t tkr7300_writeMultiple(uint32_t session, double offset, int32_t count);
+int32_t tkr7300_setupWriteMultiple(uint32_t session, double offset, int32_t count, int32_t* handle);
+int32_t tkr7300_eraseMultiple(uint32_t session, double offset, int32_t count);
+int32_t tkr7300_setupEraseMultiple(uint32_t session, double offset, int32_t count, int32_t* handle);
+
+/* Erases a band, from -range to +range (0 to 6e-6) or between two offsets, both ends included, in even steps of at most
+   the pitch (5e-8 to 6e-6). */
+int32_t tkr7300_eraseBand(uint32_t session, double range, double pitch);
+int32_t tkr7300_setupEraseBand(uint32_t session, double range, double pitch, int32_t* handle);
+int32_t tkr7300_eraseBandEx(uint32_t session, double start, double stop, double pitch);
+int32_t tkr7300_setupEraseBandEx(uint32_t session, double start, double stop, double pitch, int32_t* handle);
+
+/* A free-running write returns at once and goes on until it is aborted, as by nearly any other call. The second
+   function is tkr7300_abort under another name. */
+int32_t tkr7300_initiateFreeRunWrite(uint32_t session);
 int32_t tkr7300_abortFreeRunWrite(uint32_t session);
 
 /* Whether multiple writes and erases under position control correct the position; at first 1. These need the option

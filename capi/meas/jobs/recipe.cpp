@@ -1,0 +1,57 @@
+#include "capi/meas/jobs/recipe.h"
+
+namespace capi {
+
+std::int16_t checkedAverages(std::int16_t averages, std::int16_t most) {
+    kJobSource.require(1 <= averages && averages <= most, "ave");
+    return averages;
+}
+
+std::vector<double> checkedList(std::int32_t count, std::int32_t most, const char* countName, const double* values,
+                                const Range& range, const char* valuesName) {
+    kJobSource.require(1 <= count && count <= most, countName);
+    const std::vector<double> list(values, values + count);
+    for (double value : list)
+        range.require(value, valuesName, kJobSource);
+    return list;
+}
+
+Read addRead(const Sequence& sequence, const Segment& segment, const Primitive& read) {
+    const std::uint32_t readId = segment.add(read);
+    return {sequence, {sequence.add(segment), readId}, segment.loops()};
+}
+
+Read writeThenRead(CTkr7300MeasBase& meas, const Sequence& sequence, std::int16_t seqType, const Primitive& write,
+                   const Primitive& read, std::int16_t averages) {
+    using namespace seq_type;
+    Range{kEraseWriteRead, kRead}.require(seqType, "seqType", kJobSource);
+    const CMeasPrimitiveSet& primitives = meas.primitives();
+    const Segment preparation(meas.core);
+    if (seqType != kRead) {
+        preparation.add(primitives.moveWriteOffset);
+        if (seqType == kEraseWriteRead) preparation.add(primitives.eraseStandard);
+        preparation.add(write);
+    }
+    preparation.add(primitives.moveReadOffset);
+    sequence.add(preparation);
+    return addRead(sequence, Segment(meas.core, averages), read);
+}
+
+void Analyser::tune(CTkr7300MeasBase& meas, const Sequence& sequence, double frequency) const {
+    sequence.configure(centreItem, frequency);
+    sequence.configure(bandWidthItem, meas.settings.*bandWidth);
+}
+
+AmplitudeFunction::AmplitudeFunction(std::int16_t measFunc, const char* name) : measFunc_(measFunc) {
+    kJobSource.require(measFunc == meas_func::kTaa || measFunc == meas_func::kNarrowBand, name);
+}
+
+const Primitive& AmplitudeFunction::read(CTkr7300MeasBase& meas) const {
+    return measFunc_ == meas_func::kTaa ? meas.primitives().readTaa : meas.primitives().*kAnalyser.level;
+}
+
+void AmplitudeFunction::tune(CTkr7300MeasBase& meas, const Sequence& sequence) const {
+    if (measFunc_ == meas_func::kNarrowBand) kAnalyser.tune(meas, sequence, meas.narrowBandTaaFrequencyQ());
+}
+
+} // namespace capi

@@ -1,0 +1,47 @@
+// A session that is ready to measure, and short forms of the result queries that most measurements have.
+#pragma once
+
+#include "tests/capi/fixture.h"
+
+#include <cmath>
+#include <cstdint>
+#include <vector>
+
+namespace test {
+
+/// Within a share of the expected value.
+inline testing::Matcher<double> near(double expected, double share = 0.01) {
+    return testing::DoubleNear(expected, std::abs(expected) * share);
+}
+
+class MeasuringSession : public BenchSession {
+protected:
+    void SetUp() override {
+        BenchSession::SetUp();
+        driveOn();
+    }
+
+    /// The `size` values that a query writes into its last argument. It must not write more.
+    template <typename Query, typename... Arguments>
+    std::vector<double> array(std::size_t size, Query query, Arguments... arguments) const {
+        constexpr double kUntouched = -12345;
+        std::vector<double> values(size + 1, kUntouched);
+        EXPECT_STATUS(query(session, arguments..., values.data()), 0);
+        EXPECT_EQ(values.back(), kUntouched);
+        values.pop_back();
+        EXPECT_THAT(values, testing::Each(testing::Ne(kUntouched)));
+        return values;
+    }
+    template <typename Query, typename... Arguments>
+    double value(Query query, Arguments... arguments) const {
+        return array(1, query, arguments...).front();
+    }
+
+    /// The amplitude of what lies at this offset.
+    double taaAt(double offset) const {
+        EXPECT_STATUS(tkr7300_measureTrackProfile(session, 2, 1, 1, 1, &offset), 0) << nextError().text;
+        return value(tkr7300_trackProfileData_Q, 1, 1);
+    }
+};
+
+} // namespace test
