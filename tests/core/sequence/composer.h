@@ -32,10 +32,12 @@ public:
     CTestDataPattern* newPattern(TestModule module = TestModule::dataGenerator) {
         return new CTestDataPattern(&env, module);
     }
-    /// What modules get unless a test gives them another: a transition at every second bit.
+    /// What modules get unless a test gives them another: random data, or a transition at every second bit.
     CTestDataPattern* pattern(TestModule module = TestModule::dataGenerator) {
         CTestDataPattern*& made = patterns_[module];
-        if (!made) (made = newPattern(module))->setPatRep(2);
+        if (made) return made;
+        made = newPattern(module);
+        module == TestModule::readChannel ? made->setPatPrbs(137, 1) : made->setPatRep(2);
         return made;
     }
 
