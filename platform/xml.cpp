@@ -27,7 +27,8 @@ std::string take(xmlChar* text) {
 [[noreturn]] void fail(const std::filesystem::path& file, int line, std::string text) {
     while (!text.empty() && text.back() == '\n')
         text.pop_back();
-    const std::string place = file.string() + (line > 0 ? ":" + std::to_string(line) : "");
+    std::string place = file.string();
+    if (line > 0) place.append(":").append(std::to_string(line));
     reportRefusal(place, text);
     throw Error(place + ": " + text);
 }

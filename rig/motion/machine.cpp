@@ -1,6 +1,7 @@
 #include "rig/motion/machine.h"
 
 #include "rig/motion/command.h"
+#include "rig/signal_model.h"
 
 #include <algorithm>
 #include <charconv>
@@ -246,7 +247,23 @@ void Machine::moveStage() {
         end = std::max(end, stage_[axis].end());
         if (order != 0) start = end;
     }
-    job_ = {end, [this] { memory_[wiring_.moveDone] = 1; }};
+    job_ = {end, [this] {
+                memory_[wiring_.moveDone] = 1;
+                carryHead();
+            }};
+}
+
+/// Tells the signal model where the stage has brought the head. The controller knows neither cassette nor drive face,
+/// so this is the radius for the bench's own head on face 0; with another one each track still has its own place.
+void Machine::carryHead() const {
+    constexpr double kCountsPerMetre = 1e7;
+    constexpr double kHeadOffsetX = 0.0419, kHeadOffsetY = 0.01995;
+    if (!wiring_.spindleCentre) return;
+    const auto metres = [&](int axis) {
+        return (value((*wiring_.spindleCentre)[axis]) - stage_[axis].target()) / kCountsPerMetre;
+    };
+    signalModel().setHeadRadius(
+        std::hypot(metres(wiring_.firstAxis) - kHeadOffsetX, kHeadOffsetY - metres(1 - wiring_.firstAxis)));
 }
 
 void Machine::home(int motor) {

@@ -58,6 +58,7 @@ private:
 
     void reset(bool clear);
     void moveStage();
+    void carryHead() const;
     void home(int motor);
     void stopAll();
     /// The interlock, a limit switch or an amplifier keeps the stage from moving.

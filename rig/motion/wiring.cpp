@@ -132,6 +132,7 @@ Wiring familyA(std::string_view type, int firstAxis, const std::vector<Setting>&
         .jogSpeed = {'I', 522},
         .settings = kFamilyA + settings,
         .checksums = kChecksumsA,
+        .spindleCentre = {{{{'M', 127}, {'M', 327}}}},
     };
 }
 

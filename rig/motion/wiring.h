@@ -61,6 +61,8 @@ struct Wiring {
 
     std::vector<Setting> settings;
     std::vector<ChecksumGroup> checksums;
+    /// Of drive face 0, in counts of the two stage motors; only on the types that carry the rig's head.
+    std::optional<std::array<Variable, 2>> spindleCentre = {};
 };
 
 /// The wiring of type "k", "h", "n" or "g"; null for another.

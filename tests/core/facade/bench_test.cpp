@@ -1,6 +1,7 @@
 // Whole measurements on the simulated bench.
 #include "platform/paths.h"
 #include "rig/instrument.h"
+#include "rig/signal_model.h"
 #include "tests/core/facade/fixture.h"
 
 #include <gmock/gmock.h>
@@ -38,6 +39,16 @@ TEST_P(CoreOnEachRoute, WritesATrackAndMeasuresItsAmplitudeAndErrors) {
     EXPECT_THAT(amplitude.results(2), AllOf(SizeIs(2), Each(Lt(1e-5))));
     EXPECT_THAT(amplitude.results(4), AllOf(SizeIs(2), Each(DoubleNear(4.3e-4, 2e-5))));
     EXPECT_EQ(amplitude.status, 0);
+
+    const Sequence look(system, {move(), readAmplitude()});
+    for (const auto& [track, written] : {std::pair{1010, false}, {1000, true}}) {
+        system->track(track);
+        double radius = 0, skew = 0;
+        system->headPosition_Q(&radius, &skew);
+        EXPECT_NEAR(rig::signalModel().headPositionMetres(), radius, 1e-7);
+        look.run();
+        EXPECT_EQ(look.results(1).at(0) > 4e-4, written) << track;
+    }
 
     // The track is read where it was written, and then from a micrometre beside it.
     Sequence(system, {move(), write(instrument::kReadChannel)}).run();

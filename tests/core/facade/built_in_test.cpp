@@ -1,5 +1,6 @@
 // The fixed sequences: what they do to the simulated disk, and what exactly they send to the drivers.
 #include "core/drivers/function_tables.h"
+#include "rig/signal_model.h"
 #include "tests/core/facade/fixture.h"
 #include "tests/core/module/fake_driver.h"
 
@@ -8,6 +9,7 @@
 #include <algorithm>
 #include <future>
 #include <numeric>
+#include <thread>
 
 namespace test {
 namespace {
@@ -76,6 +78,8 @@ TEST_F(CoreBuiltIn, TheFreeRunningWriteHasTheOutputOnForItsTimeOnly) {
         &seen);
     auto run = std::async(std::launch::async, [&] { return statusThrownBy([&] { system->initFreeRunWrit(); }); });
     EXPECT_EQ(seen.output.get_future().get(), 1);
+    while (rig::signalModel().readAmplitudeVolts() < 100 * kSignal) // behind the amplifiers
+        std::this_thread::yield();
     system->setSeqWaitStartFunc(nullptr, nullptr);
     EXPECT_STATUS(run.get(), 0xBFFF0030);
     EXPECT_EQ(system.ask(&Core::outputStateQ), 0);
