@@ -186,6 +186,23 @@ TEST_F(K7161Triggers, IntervalsSayHowOftenThePointsRiseAndListsGoOnOnlyWithTheir
     EXPECT_THAT(seen.offsets, near({1, 2, 3, 3, 4, 4, 5, 5}, 1e-4));
 }
 
+TEST_F(K7161Triggers, WritersHaveATriggerBeforeReadersAndOtherCratesNotAtAll) {
+    using Role = rig::TriggerInput::Role;
+    std::string order;
+    auto noting = [&order](char letter) {
+        return [&order, letter](const rig::Trigger&) {
+            order += letter;
+            return platform::Clock::duration{};
+        };
+    };
+    {
+        const rig::TriggerInput reader("GPIB0::1::INSTR", Role::reader, noting('r')),
+            stranger("VXI1::1::INSTR", Role::writer, noting('s')), writer("VXI0::12::INSTR", Role::writer, noting('w'));
+        run({{1}}, {});
+    }
+    EXPECT_EQ(order, "wr");
+}
+
 TEST_F(K7161Triggers, ShortSegmentsHoldOrLoopAndPositionsCountFromBaseAndZero) {
     const std::int32_t everyRevolution = 1;
     const std::int16_t move = kMove, points = 3;
