@@ -96,6 +96,7 @@ TEST_F(CoreOnBench, ASequenceFollowsTheSettingsAndLosesItsResultsWithThem) {
         [&] { system->ampGain(400); },           [&] { system->track(1200); },
         [&] { system->spindleSpeed(7200); },     [&] { system->triggerPort(instrument::kParametric, 5); },
         [&] { system->triggerDelayTime(1e-3); }, [&] { system->inputRange(0.002); },
+        [&] { system->sectorCount(8); },
     };
     for (const auto& change : changes) {
         change();
