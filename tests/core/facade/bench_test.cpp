@@ -109,6 +109,28 @@ TEST_F(CoreOnBench, ASequenceFollowsTheSettingsAndLosesItsResultsWithThem) {
     EXPECT_NEAR(sequence.results(2).at(0), first / 2, 0.05 * first);
 }
 
+TEST_F(CoreOnBench, AWaveformIsAsLongAsAskedForUnlessTheOscilloscopeCannot) {
+    ASSERT_NO_FATAL_FAILURE(open());
+    driveOn();
+    const Sequence sequence(
+        system, {move(), write(instrument::kDataGenerator), read(instrument::kOscilloscope, option::kWaveform)});
+    system->seqConfig(sequence.handle, config::kWaveSampleRate, 1e8, 0);
+    system->seqConfig(sequence.handle, config::kWavePoints, 500, 0);
+    EXPECT_FAILS(sequence.run(), 0x80001001);
+    system->seqConfig(sequence.handle, config::kWavePoints, 40, 0);
+    sequence.run();
+    std::int32_t count = 0;
+    std::int16_t length = 0;
+    system->wavePoinQ(sequence.handle, sequence.segmentId, sequence.primitiveIds[2], &count, &length);
+    EXPECT_GE(count, 40 * 20 * 4); // bits, averaged periods, samples for each bit
+    std::vector<double> volts(count * length);
+    system->waveQ(sequence.handle, sequence.segmentId, sequence.primitiveIds[2], volts.data());
+    const auto [lowest, highest] = std::ranges::minmax(volts);
+    EXPECT_NEAR(highest - lowest, 2 * 4.3e-4, 1e-4); // the amplitude of each sign
+    EXPECT_FAILS(system->wavePoinQ(sequence.handle, sequence.segmentId, sequence.primitiveIds[1], &count, &length),
+                 0x80001211);
+}
+
 TEST_F(CoreOnBench, RawErrorsAreThoseOfTheLastReadOnly) {
     ASSERT_NO_FATAL_FAILURE(open());
     driveOn();
