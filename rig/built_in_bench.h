@@ -24,6 +24,7 @@ VXI0::8::INSTR   K7163  revision=C
 VXI0::9::INSTR   K7167  revision=A
 VXI0::10::INSTR  K7167  revision=B
 GPIB0::8::INSTR  613                 # oscilloscope
+\\.\K7849-0      K7849               # micro spinstand, on USB
 )";
 
 } // namespace rig

@@ -57,9 +57,8 @@ void addModel(std::string_view name, std::string_view options, MakeInstrument ma
 }
 
 std::shared_ptr<Instrument> instrument(std::string_view resource) {
-    auto name = platform::visa::ResourceName::parse(resource);
     std::lock_guard lock(live().mutex);
-    auto found = live().instruments.find(name ? name->text : "");
+    auto found = live().instruments.find(platform::visa::ResourceName::canonical(resource));
     return found == live().instruments.end() ? nullptr : found->second.lock();
 }
 

@@ -1,6 +1,7 @@
 #include "platform/visa/bench.h"
 
 #include "platform/library.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -14,6 +15,7 @@ namespace {
 constexpr std::size_t kLargestFile = 1 << 20;
 constexpr std::size_t kMostResources = 1000;
 constexpr std::size_t kLongestWord = 255;
+constexpr std::string_view kDevicePathPrefix = R"(\\.\)";
 
 InstrumentLibrary& instruments() {
     // Never closed: instruments may still be at work when the process ends.
@@ -110,7 +112,7 @@ Bench::Bench(const std::string& origin, std::string_view text) {
         text.remove_prefix(std::min(line.size() + 1, text.size()));
         try {
             BenchEntry entry{.resource = {}, .model = {}, .options = {}, .line = number};
-            if (parseLine(line, entry)) add(entry);
+            if (parseLine(line, entry)) entry.resource.starts_with(kDevicePathPrefix) ? addUsb(entry) : add(entry);
         } catch (const std::runtime_error& error) {
             throw BenchError(origin + ":" + std::to_string(number) + ": " + error.what());
         }
@@ -132,6 +134,22 @@ void Bench::add(const BenchEntry& entry) {
     BenchEntry full = entry;
     full.resource = name->text;
     resources_.push_back(std::make_unique<Resource>(*name, instruments().device(full)));
+}
+
+void Bench::addUsb(const BenchEntry& entry) {
+    if (findUsb(entry.resource)) throw std::runtime_error("a resource twice: " + entry.resource);
+    if (entry.model.empty() && !(entry.options.size() == 1 && entry.options.contains("node")))
+        throw std::runtime_error("a USB device has a model, or a node and nothing else");
+    UsbResource& resource = usbResources_[lowerCase(entry.resource)];
+    if (entry.model.empty())
+        resource.node = entry.options.at("node");
+    else
+        resource.instrument = instruments().device(entry);
+}
+
+UsbResource* Bench::findUsb(std::string_view path) {
+    const auto found = usbResources_.find(lowerCase(path));
+    return found == usbResources_.end() ? nullptr : &found->second;
 }
 
 Resource* Bench::find(const ResourceName& name) const {

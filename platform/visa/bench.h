@@ -7,6 +7,8 @@
 #include "platform/visa/serial_line.h"
 #include "platform/visa/signal_queue.h"
 
+#include <atomic>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -41,6 +43,13 @@ private:
     std::weak_ptr<Device> line_;
 };
 
+/// What stands behind the path of a USB device (usb.h).
+struct UsbResource {
+    std::shared_ptr<Device> instrument; // null for a real device
+    std::string node;
+    std::atomic<bool> isInUse = false; // a real device knows that itself
+};
+
 class Bench {
 public:
     /// The present bench; it is read anew when nobody holds it. Throws BenchError.
@@ -50,12 +59,15 @@ public:
     Bench(const std::string& origin, std::string_view text);
 
     Resource* find(const ResourceName& name) const;
+    UsbResource* findUsb(std::string_view path);
     const std::vector<std::unique_ptr<Resource>>& resources() const { return resources_; }
 
 private:
     void add(const BenchEntry& entry);
+    void addUsb(const BenchEntry& entry);
 
     std::vector<std::unique_ptr<Resource>> resources_; // in the order of the bench file
+    std::map<std::string, UsbResource> usbResources_;  // by their paths in lower case
 };
 
 } // namespace platform::visa

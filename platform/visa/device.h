@@ -10,6 +10,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -74,6 +75,11 @@ public:
     }
     virtual ViStatus clear() { return VI_ERROR_NSUP_OPER; }
     virtual ViStatus setLine(const LineSettings&) { return VI_SUCCESS; }
+
+    /// USB devices: as UsbPipes::transfer.
+    virtual std::optional<std::size_t> transfer(std::uint16_t /*pipe*/, std::span<std::uint8_t> /*buffer*/) {
+        return std::nullopt;
+    }
 
     /// MANF_ID, MODEL_CODE and SLOT of a module; false for what it does not have.
     virtual bool attribute(ViAttr /*attribute*/, std::uint16_t& /*value*/) const { return false; }

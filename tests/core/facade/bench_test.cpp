@@ -68,6 +68,24 @@ TEST_P(CoreOnEachRoute, WritesATrackAndMeasuresItsAmplitudeAndErrors) {
     EXPECT_THAT(system.statuses, Each(0));
 }
 
+TEST_F(CoreOnBench, MeasuresOnTheMicroSpinstand) {
+    useComponentSpinstand("vmxt7849_32", "Vmxt7849.CoDriver");
+    ASSERT_NO_FATAL_FAILURE(open());
+    system->driveState(1);
+    system->writeCurrent(0.02);
+    system->senseCurrent(0.005);
+    system->track(0);
+    Sequence(system, {move(), write(instrument::kDataGenerator)}).run();
+
+    // Its stoppers bring the head back to the very place.
+    const Sequence look(system, {move(), readAmplitude()});
+    for (const auto& [track, volts] : {std::pair{237720, 0.0}, {0, 4.3e-4}}) {
+        system->track(track);
+        look.run();
+        EXPECT_NEAR(look.results(1).at(0), volts, 2e-5) << track;
+    }
+}
+
 TEST_F(CoreOnBench, ASweepAcrossTheTrackFindsItWhereItWasWritten) {
     ASSERT_NO_FATAL_FAILURE(open());
     driveOn();

@@ -1,6 +1,7 @@
 // What a user of the core sees of the drive, the same on every route to a spinstand: the real drivers on the simulated
 // bench. Another route or spinstand joins with a row in kRoutes.
 #include "platform/component/classes.h"
+#include "rig/k7849.h"
 #include "rig/motion_controller.h"
 #include "tests/core/facade/fixture.h"
 #include "tests/support/bench.h"
@@ -20,13 +21,27 @@ namespace {
 
 using test::kHeadInterface, test::kSpinstand;
 
+struct Stop {
+    std::int32_t track;
+    double radius;
+};
+
+/// What a spinstand has after a reset.
+struct Numbers {
+    std::int32_t rpm;
+    Stop stops[3]; // the last track first
+};
+constexpr Numbers kStandard = {5400, {{8000, 0.0215}, {1234, 0.041798}, {0, 0.0455}}};
+constexpr Numbers kMicro = {7200, {{237720, 0.020225}, {100000, 0.033997}, {0, 0.043997}}};
+
 struct Route {
     const char* name;
     std::int16_t kind;  // as vsputil_type() takes it
     const char* driver; // a library or a component
     const char* componentLibrary;
     bool isK7840;        // which needs to know the head's cassette
-    bool movesToARadius; // not only to tracks
+    bool movesToARadius; // and a skew, not only to tracks
+    const Numbers* numbers = &kStandard;
 
     /// Only a component has defaults and a load sequence of its own.
     bool hasNativeDrive() const { return !componentLibrary; }
@@ -36,6 +51,7 @@ const Route kRoutes[] = {
     {"PlugIn", 1, "vspsim_32.dll", nullptr, false, true},
     {"PlugInWithSequences", 1, "vspsimseq_32.dll", nullptr, false, false},
     {"Component", 2, "Vmxt784x.CoDriver", "vmxt784x", true, true},
+    {"MicroSpinstand", 2, "Vmxt7849.CoDriver", "vmxt7849_32", false, false, &kMicro},
 };
 void PrintTo(const Route& route, std::ostream* out) { *out << route.name; }
 
@@ -54,8 +70,10 @@ protected:
         }
         ASSERT_STATUS(opened_.open({kHeadInterface, kSpinstand}), 0);
         system = &*opened_;
+        takesCassettes = route.numbers != &kMicro;
     }
     void mountHead() {
+        if (!takesCassettes) return;
         const auto [a, b, c, d, e] = test::kBenchHga;
         system->hgaDimension(a, b, c, d, e);
         system->hgaCassette(test::kBenchCassette);
@@ -82,6 +100,7 @@ protected:
 
     test::Environment environment;
     Core* system = nullptr;
+    bool takesCassettes = true;
 
 private:
     test::OpenCore opened_;
@@ -126,18 +145,19 @@ TEST_P(CoreDrive, SwitchesOnReachesAllTracksAndSwitchesOff) {
     EXPECT_FAILS(system->track(0), 0x80001009);
     switchOn();
     EXPECT_EQ(state(), "on spinning loaded");
-    for (std::int32_t track : {8000, 1234, 0}) {
+    const auto& [rpm, stops] = *GetParam().numbers;
+    for (const auto& [track, trackRadius] : stops) {
         system->track(track);
         EXPECT_EQ(ask(&Core::track_Q), track);
         EXPECT_EQ(ask(&Core::trackMode_Q), 0);
-        EXPECT_NEAR(radius(), 0.0455 - track * 3e-6, kNear);
-        // One revolution at 5400 rpm: the modules have heard of the move.
-        EXPECT_NEAR(ask(&Core::calculateTimeToLengthQ, 1.0 / 90), 6.283185307 * radius(), 1e-9);
+        EXPECT_NEAR(radius(), trackRadius, kNear);
+        // One revolution: the modules have heard of the move.
+        EXPECT_NEAR(ask(&Core::calculateTimeToLengthQ, 60.0 / rpm), 6.283185307 * radius(), 1e-9);
     }
-    EXPECT_INVALID(system->track(8001));
+    EXPECT_INVALID(system->track(stops[0].track + 1));
     EXPECT_FAILS(system->motorState(0), 0x80001009);
     EXPECT_FAILS(system->dataArea(0.03, 100, 1e-6), 0x80001009);
-    EXPECT_FAILS(mountHead(), 0x80001009);
+    EXPECT_FAILS(system->hgaCassette(test::kBenchCassette), 0x80001009);
 
     system->driveState(0);
     EXPECT_EQ(state(), "off");
@@ -165,9 +185,9 @@ TEST_P(CoreDrive, SpeedChangesWithinTheSpinstandsRange) {
     EXPECT_INVALID(system->spindleSpeed(max + 1));
     EXPECT_INVALID(system->spindleSpeed(min - 1));
     const double before = ask(&Core::triggerGateTimeQ, 1);
-    system->spindleSpeed(7200);
-    EXPECT_EQ(ask(&Core::spindleSpeed_Q), 7200);
-    EXPECT_NEAR(before - ask(&Core::triggerGateTimeQ, 1), 60.0 / 5400 - 60.0 / 7200, 1e-9);
+    system->spindleSpeed(6000);
+    EXPECT_EQ(ask(&Core::spindleSpeed_Q), 6000);
+    EXPECT_NEAR(before - ask(&Core::triggerGateTimeQ, 1), 60.0 / GetParam().numbers->rpm - 60.0 / 6000, 1e-9);
 }
 
 TEST_P(CoreDriveDefaults, ComeBackAtAReset) {
@@ -263,4 +283,29 @@ TEST_F(CoreDriveOnPlugIn, TellsItsOwnErrorsInItsOwnWords) {
     EXPECT_STREQ(error.qryDesc(), "The head would leave the disk;");
     EXPECT_FAILS(system->spinStandSendCommand("P1"), 0x8000111F);
     EXPECT_EQ(state(), "on spinning loaded");
+}
+
+using CoreDriveOnMicroSpinstand = OnRoute;
+
+TEST_F(CoreDriveOnMicroSpinstand, ReportsAnOpenCoverAndAnInterlockAndRecoversFromBoth) {
+    namespace bit = spinstand::micro::bit;
+    ASSERT_NO_FATAL_FAILURE(open(kRoutes[4]));
+    const auto set = [](auto sensor, bool active) {
+        rig::instrument<rig::K7849>(rig::kMicroSpinstand)->change([&](auto& now) { now.set(sensor, active); });
+    };
+    set(bit::kCoverIsOpen, true);
+    const core::CTestErrorInfo error = test::errorOf([&] { switchOn(); });
+    EXPECT_STATUS(error.qryCode(), 0x80001150);
+    EXPECT_THAT(error.qryDesc(), testing::HasSubstr("K7849A: Outer cover timeout"));
+    EXPECT_EQ(state(), "off");
+    set(bit::kCoverIsOpen, false);
+
+    switchOn();
+    set(bit::kEmergency, true);
+    EXPECT_FAILS(system->chkDrvStat(), 0x8000110B);
+    set(bit::kEmergency, false);
+    system->headPosition(0.025, 0);
+    EXPECT_EQ(radius(), 0.025);
+    system->driveState(0);
+    EXPECT_EQ(state(), "off");
 }

@@ -1,0 +1,127 @@
+#include "spinstand/micro/component/operations.h"
+
+#include "spinstand/micro/component/codings.h"
+
+#include <algorithm>
+
+namespace spinstand::micro {
+
+using namespace command;
+
+void Operations::initialize() {
+    if (driver_.identity().settingsUnknown) throw Failure{kNotConfigured};
+    stateAtHome_ = SSSPINDLE_STOP;
+    driver_.reset();
+    if (!driver_.geometry().stoppersFit(driver_.factory())) throw Failure{kWrongMeasurementPositions};
+    driver_.spindle().read();
+    port().run(kStagePosition, kHome);
+    positions.initialize();
+    release();
+}
+
+// The head
+
+void Operations::cast(SsEventType event) {
+    if (const HRESULT answer = tell_(event); failed(answer)) throw Failure{answer};
+}
+
+void Operations::load() {
+    positions.requireLoadInReach();
+    if (port().is(kCoverOpenSensed)) {
+        port().run(kDeviceMode, kModeCoverOpen);
+        throw Failure{kCoverOpen};
+    }
+    port().run(kDeviceMode, kModeNormal);
+    if (stateAtHome_ == SSSPINDLE_STOP) clamp();
+    if (!port().is(kLoaderUpQ)) port().set(kLoaderUp, true);
+    port().run(kSpindleMotor, kMotorRuns);
+    cast(SSEVENT_LOAD);
+    port().run(kLoadAtPulses, 0);
+    port().set(kLoaderUp, false);
+}
+
+void Operations::unload() {
+    positions.moveToUnloadPosition();
+    HRESULT wayHome = S_OK;
+    try {
+        port().set(kLoaderUp, true);
+        port().run(kStagePosition, kHome);
+    } catch (const Failure&) {
+        wayHome = resultOfCaught();
+        positions.stayAtUnloadPosition();
+        if (isHardwareFault(wayHome)) throw;
+    }
+    cast(SSEVENT_UNLOAD);
+    applyAtHome(stateAtHome_);
+    if (failed(wayHome)) throw Failure{wayHome};
+}
+
+void Operations::SetHeadLoader(bool lowered, bool isAtHome) {
+    if (positions.diskSizeRestriction && !isAtHome && !positions.disk().holds(positions.GetPosition().place.Radius))
+        throw Failure{E_INVALIDARG};
+    kHeadLowered.set(port(), lowered);
+}
+
+// The disk
+
+void Operations::requireSpindleCable() {
+    if (!port().is(bit::kSpindleCable)) throw Failure{kNoSpindleCable};
+}
+
+void Operations::SetStateAtHome(SsSpindleMode mode, bool isAtHome) {
+    if (mode != SSSPINDLE_STOP && mode != SSSPINDLE_STANDBY && mode != SSSPINDLE_RUN) throw Failure{E_INVALIDARG};
+    if (isAtHome) applyAtHome(mode);
+    stateAtHome_ = mode;
+}
+
+/// The stored mode is still the one before, so the disk is clamped exactly when it was released.
+void Operations::applyAtHome(SsSpindleMode mode) {
+    requireSpindleCable();
+    port().run(kSpindleMotor, mode == SSSPINDLE_STOP ? kMotorOff : mode == SSSPINDLE_RUN ? kMotorRuns : kMotorStandby);
+    if (mode == SSSPINDLE_STOP)
+        release();
+    else if (stateAtHome_ == SSSPINDLE_STOP)
+        clamp();
+}
+
+void Operations::clamp() {
+    const std::int32_t motor = port().run(kSpindleMotorQ);
+    requireSpindleCable();
+    if (port().is(kLoaderUpQ)) port().set(kLoaderUp, false);
+    if (!port().is(kSpindleSetSensed)) throw Failure{kSpindleNotSet};
+    if (port().is(kDriverDownSensed) == (driver_.factory().faceDown != 0)) throw Failure{kUpDownMismatch};
+    port().set(kLoaderUp, true);
+    port().run(kSpindleMotor, motor == kMotorOff ? kMotorStandby : motor);
+}
+
+void Operations::release() {
+    port().run(kSpindleMotorQ);
+    port().run(kSpindleMotor, kMotorOff);
+    port().set(kLoaderUp, false);
+    port().set(bit::kClamp, false);
+}
+
+bool Operations::GetDiskClamp() {
+    const bool hasCable = port().is(bit::kSpindleCable);
+    if (port().run(kSpindleMotorQ) != kMotorOff && hasCable) return true;
+    const bool isLoaderUp = port().is(kLoaderUpQ), isClamped = port().is(bit::kClamp);
+    return port().is(bit::kSpindleCable) && (isLoaderUp || isClamped);
+}
+
+// The spindle and the interlock
+
+std::int32_t Operations::GetSpindleRpm() {
+    const SpindleBlock spindle = driver_.spindle().read();
+    const double rpm = driver_.spindle().speed_Q().value_or(0);
+    return rounded(rpm < spindle.minRpm ? spindle.minRpm : std::min<double>(rpm, spindle.maxRpm));
+}
+
+void Operations::SetSpindleRpm(std::int32_t rpm) {
+    const SpindleBlock spindle = driver_.spindle().read();
+    if (!(double{spindle.minRpm} <= rpm && rpm <= double{spindle.maxRpm})) throw Failure{E_INVALIDARG};
+    driver_.spindle().speed(rpm);
+}
+
+bool Operations::GetInterlock() { return port().is(kEmergencySensed) || isInterlock(port().run(kDeviceStatusQ)); }
+
+} // namespace spinstand::micro

@@ -1,0 +1,82 @@
+#include "spinstand/micro/component/service.h"
+
+#include <algorithm>
+
+namespace spinstand::micro {
+
+namespace {
+
+constexpr char kDevicePath[] = R"(\\.\K7849-0)";
+
+} // namespace
+
+CK7849Service::CK7849Service(std::function<HRESULT(SsEventType)> tell)
+    : operations_(session_->driver, std::move(tell)) {
+    session_->belongsToComponent = true;
+    number_ = sessions().add(session_);
+}
+
+CK7849Service::~CK7849Service() { sessions().remove(number_); }
+
+CK7849Driver& CK7849Service::driver() {
+    if (!isAttached_) throw Failure{E_FAIL};
+    return session_->driver;
+}
+
+void CK7849Service::open() {
+    isAttached_ = true;
+    if (kBorder.statusOf([this] { driver().init(kDevicePath, false); }) != 0) throw Failure{kResourceNotFound};
+}
+
+void CK7849Service::LoadHead() {
+    if (isState(state_, SSDRIVE_OTHER)) UnloadHead();
+    run(rule::kLoadHead, [this] {
+        if (isAtHome()) operations_.load();
+    });
+}
+
+void CK7849Service::UnloadHead() {
+    run(rule::kUnloadHead, [this] {
+        if (!isAtHome()) operations_.unload();
+    });
+}
+
+void CK7849Service::run(const Rule& rule, const std::function<void()>& work) {
+    enforce(rule.guard);
+    try {
+        work();
+    } catch (...) {
+        state_ = stateAfter(rule.onFailure, resultOfCaught());
+        throw;
+    }
+    const auto fits = [this](const Rule::Transition& next) { return next.to && isState(state_, next.from); };
+    if (const auto next = std::ranges::find_if(rule.next, fits); next != std::end(rule.next))
+        state_ = next->to == SSDRIVE_ATHOMEPOS ? stateAtHome() : next->to;
+}
+
+void CK7849Service::enforce(Rule::Guard guard) const {
+    const auto need = [this](SsDriveState needed) {
+        if (!isState(state_, needed)) throw Failure{resultWithout(needed)};
+    };
+    if (guard == Rule::always) return;
+    if (guard == Rule::closed) return need(SSDRIVE_CLOSED);
+    need(SSDRIVE_OPEN);
+    if (guard == Rule::opened) return;
+    if (guard == Rule::notInitialized) return need(SSDRIVE_UNKNOWN);
+    need(SSDRIVE_INITIALIZED);
+    if (guard == Rule::headOnDisk) need(SSDRIVE_HEADONDISK);
+    if (guard == Rule::atRestAtHome && state_ != SSDRIVE_SSSTANDBY) need(SSDRIVE_SSSTOP);
+}
+
+SsDriveState CK7849Service::stateAfter(Rule::OnFailure onFailure, HRESULT failure) const {
+    if (onFailure == Rule::stays || state_ == SSDRIVE_CLOSED) return state_; // the client's sink may have closed it
+    if (onFailure == Rule::unknown || isHardwareFault(failure)) return SSDRIVE_UNKNOWN;
+
+    // These come before anything has moved.
+    const auto is = [&](Status status) { return failure == MapDeviceStatus(status); };
+    if (onFailure == Rule::hardware || is(E_INVALIDARG) || is(kInvalidArgument)) return state_;
+    if (onFailure == Rule::unload) return stateAtHome();
+    return is(kNoSpindleCable) || is(kCoverOpen) ? state_ : SSDRIVE_OTHER;
+}
+
+} // namespace spinstand::micro
