@@ -74,6 +74,13 @@ double MotionController::value(std::string_view variable) {
     return machine_.value(variableIn(variable));
 }
 
+std::string MotionController::execute(std::string_view line) {
+    std::lock_guard lock(mutex_);
+    const motion::Machine::Reply reply = machine_.execute(line, Clock::now());
+    if (!reply.accepted) throw std::runtime_error("the motion controller refuses " + std::string(line));
+    return reply.text;
+}
+
 void MotionController::missTargetBy(double counts) {
     std::lock_guard lock(mutex_);
     machine_.missTargetBy(counts);

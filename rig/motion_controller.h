@@ -21,6 +21,9 @@ public:
     void release(std::string_view variable);
     double value(std::string_view variable);
 
+    /// Runs a command line past the serial line and its log, and gives the answer.
+    std::string execute(std::string_view line);
+
     /// The stage stops so many counts beside its targets.
     void missTargetBy(double counts);
 

@@ -1,6 +1,8 @@
 #include "rig/motion/command.h"
 
+#include <algorithm>
 #include <charconv>
+#include <utility>
 
 namespace rig::motion {
 
@@ -15,6 +17,13 @@ constexpr struct {
     {"$$$***", Command::clearAndReset, false},
     {"$$$", Command::reset, false},
     {"SAVE", Command::save, false},
+    {"OPEN PLC", Command::openPlc, true},
+    {"OPEN PROG", Command::openProgram, true},
+    {"CLEAR", Command::clearBuffer, false},
+    {"CLOSE", Command::closeBuffer, false},
+    {"LIST PLC", Command::listPlc, true},
+    {"LIST PROG", Command::listProgram, true},
+    {"DELETE GATHER", Command::deleteGather, false},
     {"#", Command::chooseMotor, true},
     {"&", Command::chooseCoordinates, true},
     {"B", Command::chooseProgram, true},
@@ -24,7 +33,6 @@ constexpr struct {
     {"J-", Command::jogBackward, false},
     {"K", Command::kill, false},
     {"O", Command::openLoop, true},
-    {"o", Command::openLoop, true},
 };
 
 class Cursor {
@@ -47,17 +55,26 @@ public:
         rest_.remove_prefix(static_cast<std::size_t>(end - rest_.data()));
         return true;
     }
+    std::string takeRest() { return atEnd() ? std::string() : std::string(std::exchange(rest_, {})); }
     char peek() const { return rest_.empty() ? '\0' : rest_.front(); }
 
 private:
     std::string_view rest_;
 };
 
+/// What follows an arrow defines; an arrow alone asks.
+Command parseDefinition(Cursor& cursor, Command command, Command::Verb tell, Command::Verb define) {
+    command.definition = cursor.takeRest();
+    command.verb = command.definition.empty() ? tell : define;
+    return command;
+}
+
 std::optional<Command> parseWord(Cursor& cursor) {
+    if (cursor.take("->")) return parseDefinition(cursor, {}, Command::tellAxis, Command::defineAxis);
     for (const auto& word : kWords) {
         if (!cursor.take(word.text)) continue;
         Command command{word.verb};
-        if (word.takesNumber && !cursor.takeNumber(command.number)) return std::nullopt;
+        if (word.takesNumber && (cursor.atEnd() || !cursor.takeNumber(command.number))) return std::nullopt;
         return command;
     }
     return std::nullopt;
@@ -73,6 +90,8 @@ std::optional<Command> parseVariable(Cursor& cursor) {
         return Command{Command::tellPosition};
     }
     if (command.variable.number < 0 || command.variable.number >= kVariables) return std::nullopt;
+    if (command.variable.letter == 'M' && cursor.take("->"))
+        return parseDefinition(cursor, command, Command::tellDefinition, Command::define);
     if (cursor.take("=")) {
         command.verb = Command::assign;
         if (!cursor.takeNumber(command.number)) return std::nullopt;
@@ -81,6 +100,16 @@ std::optional<Command> parseVariable(Cursor& cursor) {
 }
 
 } // namespace
+
+std::string normalised(std::string_view line) {
+    constexpr std::string_view blanks = " \t\n";
+    line = line.substr(0, line.find(';'));
+    line.remove_prefix(std::min(line.find_first_not_of(blanks), line.size()));
+    std::string text(line.substr(0, line.find_last_not_of(blanks) + 1));
+    for (char& c : text)
+        if ('a' <= c && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+    return text;
+}
 
 std::optional<std::vector<Command>> parse(std::string_view line) {
     std::vector<Command> commands;

@@ -5,6 +5,7 @@
 #include "rig/motion/wiring.h"
 
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -27,12 +28,27 @@ struct Command {
         save,
         reset,
         clearAndReset,
+        tellDefinition, // "M4->"
+        define,
+        tellAxis, // "#1->"
+        defineAxis,
+        openPlc,
+        openProgram,
+        clearBuffer,
+        closeBuffer,
+        listPlc,
+        listProgram,
+        deleteGather,
     } verb;
     Variable variable{'P', 0};
     double number = 0;
+    std::string definition = {};
 };
 
-/// Nothing when the line holds something that is no command.
+/// A line as the controller takes it: in capitals, without its comment and the blanks around it.
+std::string normalised(std::string_view line);
+
+/// Of a normalised line; nothing when it holds something that is no command.
 std::optional<std::vector<Command>> parse(std::string_view line);
 
 } // namespace rig::motion

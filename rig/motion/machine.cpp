@@ -45,6 +45,11 @@ std::string print(double value) {
     return text == "-0" ? "0" : text;
 }
 
+bool actsWhileBufferIsOpen(const Command& command) {
+    return command.verb == Command::clearBuffer || command.verb == Command::closeBuffer ||
+           command.verb == Command::reset || command.verb == Command::clearAndReset;
+}
+
 } // namespace
 
 Machine::Machine(const Wiring& wiring)
@@ -120,11 +125,16 @@ void Machine::write(Variable variable, double value) {
 Machine::Reply Machine::execute(std::string_view line, Clock::time_point now) {
     catchUp(now);
     Reply reply{.accepted = false, .text = {}};
-    auto commands = parse(line);
+    const std::string text = normalised(line);
+    const auto commands = parse(text);
+    if (programs_.isOpen() && !(commands && std::ranges::all_of(*commands, actsWhileBufferIsOpen))) {
+        reply.accepted = programs_.add(text);
+        return reply;
+    }
     if (!commands) return reply;
     reply.accepted = true;
     for (const Command& command : *commands)
-        run(command, reply);
+        if (reply.accepted) run(command, reply);
     return reply;
 }
 
@@ -170,12 +180,15 @@ void Machine::run(const Command& command, Reply& reply) {
         break;
     case Command::save:
         saved_ = memory_;
+        savedPrograms_ = programs_;
         reply.after = kSaveTime;
         break;
     case Command::reset:
     case Command::clearAndReset:
         reset(command.verb == Command::clearAndReset);
         break;
+    default:
+        reply.accepted = programs_.run(command, motor_, reply.text);
     }
 }
 
@@ -204,6 +217,7 @@ void Machine::reset(bool clear) {
     stopAll();
     runSpindle(0);
     memory_ = clear ? Memory() : saved_;
+    programs_ = clear ? ProgramMemory() : savedPrograms_;
     for (Variable output : {kClampOutput, kHeadLoadOutput, kLoaderOutputs[0], kLoaderOutputs[1], kSpindleSwitch,
                             wiring_.stage[0].lockRelease, wiring_.stage[1].lockRelease})
         write(output, 0);

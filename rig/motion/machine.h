@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rig/motion/mechanics.h"
+#include "rig/motion/program_memory.h"
 #include "rig/motion/wiring.h"
 
 #include <array>
@@ -71,6 +72,8 @@ private:
     const Wiring& wiring_;
     Memory memory_;
     Memory saved_;
+    ProgramMemory programs_;
+    ProgramMemory savedPrograms_;
     Memory held_; // set by hand against what a part shows
     std::map<Variable, std::function<double()>> sensors_;
     std::map<Variable, std::function<void(double)>> outputs_;

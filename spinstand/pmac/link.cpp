@@ -54,6 +54,11 @@ std::optional<double> leadingNumber(std::string_view text, std::chars_format for
     return takeNumber(text, format);
 }
 
+std::string realText(double value) {
+    char digits[320]; // the longest double has 309 digits before the point
+    return {digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, 6).ptr};
+}
+
 void CPmacLink::open(const char* resource) {
     struct {
         ViAttr attribute;
@@ -84,14 +89,16 @@ void CPmacLink::close() {
     }
 }
 
-void CPmacLink::command(std::string_view text) { command(text, Patience::read); }
+bool CPmacLink::command(std::string_view text) { return command(text, Patience::read); }
 
 void CPmacLink::commandTolerant(std::string_view text) { command(text, Patience::whole); }
 
-void CPmacLink::command(std::string_view text, Patience patience) {
+bool CPmacLink::command(std::string_view text, Patience patience) {
     std::lock_guard lock(mutex_);
     send(text);
-    if (awaitAnswer(patience, [](char) {}) == Answer::bell) resync();
+    if (awaitAnswer(patience, [](char) {}) == Answer::ack) return true;
+    resync();
+    return false;
 }
 
 void CPmacLink::write(std::string_view text) {
@@ -127,6 +134,24 @@ std::string CPmacLink::readReply() {
     });
     if (answer == Answer::bell) resync();
     return answer == Answer::bell || reply.size() > kLongestLine ? std::string() : reply;
+}
+
+std::string CPmacLink::readListing(std::size_t longest, Status tooLong, Clock::duration limit) {
+    std::lock_guard lock(mutex_);
+    const auto start = Clock::now();
+    std::string listing;
+    for (char byte; (byte = readByte()) != kAck; listing += byte) {
+        if (listing.size() == longest) fail(tooLong);
+        if (Clock::now() - start > limit) fail(VI_ERROR_TMO);
+    }
+    return listing;
+}
+
+char CPmacLink::readByte() {
+    ViUInt8 byte = 0;
+    ViUInt32 count = 0;
+    if (viRead(session_, &byte, 1, &count) < 0) fail(kCommunication);
+    return static_cast<char>(byte);
 }
 
 void CPmacLink::resync() {
@@ -216,14 +241,14 @@ void CPmacLink::setVariable(Variable variable, std::int32_t value) {
 
 void CPmacLink::setVariableReal(Variable variable, double value) {
     if (!std::isfinite(value)) throw Failure{outOfRange_};
-    char digits[320]; // the longest double has 309 digits before the point
-    const auto end = std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, 6).ptr;
-    command(name(variable) + '=' + std::string(digits, end));
+    command(name(variable) + '=' + realText(value));
 }
 
-std::int32_t CPmacLink::getVariable(Variable variable) {
+std::int32_t CPmacLink::getVariable(Variable variable) { return queryWholeNumber(name(variable)); }
+
+std::int32_t CPmacLink::queryWholeNumber(std::string_view text) {
     using Limits = std::numeric_limits<std::int32_t>;
-    const double whole = std::trunc(queryNumber(name(variable), std::chars_format::fixed));
+    const double whole = std::trunc(queryNumber(text, std::chars_format::fixed));
     return static_cast<std::int32_t>(std::clamp<double>(whole, Limits::min(), Limits::max()));
 }
 

@@ -27,6 +27,9 @@ struct Variable {
 /// The number that a reply begins with.
 std::optional<double> leadingNumber(std::string_view text, std::chars_format format = std::chars_format::general);
 
+/// With six decimals, as the controller is sent a real number.
+std::string realText(double value);
+
 /// Every transaction is atomic, also between threads.
 class CPmacLink {
 public:
@@ -50,8 +53,8 @@ public:
     void open(const char* resource);
     void close();
 
-    /// A command that the controller refuses raises nothing.
-    void command(std::string_view text);
+    /// A command that the controller refuses raises nothing; it gives false.
+    bool command(std::string_view text);
     /// For commands that take the controller long, such as SAVE.
     void commandTolerant(std::string_view text);
     /// Waits for no answer.
@@ -59,8 +62,13 @@ public:
     /// Asks again while the answer is empty, for up to 25 s.
     std::string query(std::string_view text);
     double queryNumber(std::string_view text) { return queryNumber(text, std::chars_format::general); }
+    /// The whole part of the answer.
+    std::int32_t queryWholeNumber(std::string_view text);
     /// One reply without its line ends; empty when the controller refused, or sent more than 255 characters.
     std::string readReply();
+    /// For answers of many lines: all that comes before the next ACK. `tooLong` is thrown for more than `longest`
+    /// characters, VI_ERROR_TMO after `limit`.
+    std::string readListing(std::size_t longest, Status tooLong, platform::Clock::duration limit);
     /// Ends whatever was under way and waits until the line is quiet.
     void resync();
     void pause();
@@ -73,16 +81,20 @@ public:
     std::int32_t getVariable(Variable variable);
     double getVariableReal(Variable variable);
 
+protected:
+    /// "P101"; throws for a number that no variable has.
+    std::string name(Variable variable) const;
+
 private:
     enum class Answer { ack, bell };
     enum class Patience { read, whole }; // which time-out ends the wait: that of one byte, or only the 25 s for all
-    void command(std::string_view text, Patience patience);
+    bool command(std::string_view text, Patience patience);
     double queryNumber(std::string_view text, std::chars_format format);
+    char readByte();
     void dropLateAnswers();
     void send(std::string_view text);
     Answer awaitAnswer(Patience patience, const std::function<void(char)>& take);
     [[noreturn]] void fail(Status status);
-    std::string name(Variable variable) const;
 
     const Status outOfRange_;
     const NoNumber noNumber_;

@@ -1,0 +1,218 @@
+#include "tests/tools/rigcom/fixture.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <regex>
+
+namespace {
+
+namespace fs = std::filesystem;
+using rig::Fault;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+const std::string kPlcsOn = "I3=2|I5=2|I9=0|SAVE|$$$";
+const std::string kHead = "CLOSE\nDELETE GATHER\n;\nOPEN PLC 14 CLEAR\n";
+
+class RigcomTransfers : public test::RigcomTest {
+protected:
+    void SetUp() override { open(); }
+
+    std::int32_t download(const std::string& text, std::int16_t number = 14, std::int16_t isMotion = 0) {
+        return rigcomDownloadProgramEx(session, number, write("program.pmc", text).c_str(), isMotion);
+    }
+    std::int32_t verify(const std::string& text, std::int16_t number = 14, std::int16_t isMotion = 0) {
+        return rigcomVerifyProgramEx(session, number, write("program.pmc", text).c_str(), isMotion);
+    }
+    void store(const std::string& program, const std::vector<std::string>& lines) {
+        machine->execute("OPEN " + program + " CLEAR");
+        for (const std::string& line : lines)
+            machine->execute(line);
+        machine->execute("CLOSE");
+    }
+    std::string withoutTime(const std::string& text) {
+        return std::regex_replace(text, std::regex(R"(\w{3} \w{3} [ \d]\d \d\d:\d\d:\d\d \d{4})"), "TIME");
+    }
+    auto filesIn(const std::string& folder) { return std::distance(fs::directory_iterator(path(folder)), {}); }
+};
+
+TEST_F(RigcomTransfers, ABackupListsEveryVariable) {
+    machine->execute("Q1023=-0.25 M1023=7.9 M4->Y:$FFC2,4");
+    ASSERT_EQ(rigcomBackupData(session, path("all.dat").c_str()), 0);
+    EXPECT_THAT(takeTraffic(), testing::AllOf(StartsWith("I5=0|I3|I5|I9|I0|I1|"), EndsWith("M1023|" + kPlcsOn)));
+
+    const std::string text = read("all.dat");
+    const std::string ruler = ";-------------------------------------------------\n";
+    EXPECT_THAT(withoutTime(text.substr(0, 400)),
+                StartsWith(";Pmac Backup Data: TIME\n\n; IO Mode / PLC Status Variables\n; I3=2\n; I5=0\n; I9=0\n\n" +
+                           ruler + "; I Variables" + std::string(37, ' ') + '\n' + ruler + "I0=0.000000\n"));
+    EXPECT_THAT(text, HasSubstr("Q1023=-0.250000\n\n" + ruler + "; M Variables Definition "));
+    EXPECT_THAT(text, HasSubstr("\nM3->*\nM4->Y:$FFC2,4\n"));
+    EXPECT_THAT(text, EndsWith("\nM1023=7\n"));
+    EXPECT_EQ(std::ranges::count(text, '\n'), 6 + 5 * (4 + 1024));
+}
+
+TEST_F(RigcomTransfers, ARestoreGivesAClearedControllerItsDataBack) {
+    machine->execute("I130=2000.5 Q7=1 M4->Y:$FFC2,4");
+    const std::string questions = "I130 I10 P104 P666 Q7 M954 M955 M960 M984 M4->";
+    const std::string before = machine->execute(questions);
+    const std::string file = path("all.dat");
+    ASSERT_EQ(rigcomBackupData(session, file.c_str()), 0);
+    EXPECT_EQ(rigcomVerifyData(session, file.c_str()), 0);
+
+    ASSERT_EQ(rigcomPmacAllReset(session), 0);
+    EXPECT_NE(machine->execute(questions), before);
+    machine->fail(Fault::refuse, "I20="); // read-only
+    ASSERT_EQ(rigcomRestoreData(session, file.c_str()), 0);
+    EXPECT_EQ(machine->execute(questions), before);
+    EXPECT_EQ(machine->value("I5"), 2);
+    EXPECT_EQ(rigcomVerifyData(session, file.c_str()), 0);
+}
+
+TEST_F(RigcomTransfers, ARestoreChoosesItsLines) {
+    const std::string file =
+        write("some.dat", "; P9=9\n  P1=1\r\nI5=0\n I3=0\nI9=3\nI50=1\n M4->*\nM4=1\nM954=20\n\n#1K");
+    ASSERT_EQ(rigcomRestoreData(session, file.c_str()), 0);
+    EXPECT_THAT(takeTraffic(), StartsWith("I5=0|P1=1\n|I50=1\n| M4->*\n|M954=20\n|\n|#1K|I3=2|I5=2|I9=0|&1|"));
+    open("type=h");
+    ASSERT_EQ(rigcomRestoreData(session, file.c_str()), 0);
+    EXPECT_THAT(takeTraffic(), StartsWith("I5=0|P1=1\n|I50=1\n| M4->*\n|\n|#1K|I3=2|I5=3|I9=0|&1|"));
+
+    EXPECT_STATUS(rigcomRestoreData(session, write("other.dat", "P855=18\n").c_str()), 0xBFFC0DFC);
+    EXPECT_THAT(takeTraffic(), EndsWith("SAVE|P855"));
+}
+
+TEST_F(RigcomTransfers, VerifyingDataComparesIVariablesAndDefinitions) {
+    machine->execute("I130=0.1234567 M4->Y:$FFC2,4");
+    const std::pair<const char*, std::uint32_t> cases[] = {
+        {"I130=0.123457\nI128=160\nM4 -> y:$ffc2,4\r\n", 0},
+        {"I3=0\nI5=1\nI9=1\nP104=1\nQ1=1\nM954=1\n", 0},
+        {"I130=0.123456\n", 0xBFFC0DF9},
+        {"I0=x\n", 0xBFFC0DF9},
+        {"M4->Y:$FFC2,5\n", 0xBFFC0DF9},
+    };
+    for (const auto& [text, status] : cases) {
+        EXPECT_STATUS(rigcomVerifyData(session, write("some.dat", text).c_str()), status) << text;
+        EXPECT_THAT(takeTraffic(), EndsWith(kPlcsOn));
+    }
+}
+
+TEST_F(RigcomTransfers, ABadFileLeavesTheControllerAlone) {
+    const std::string nowhere = path("no/such.file");
+    for (const char* file : {nowhere.c_str(), "", directory().c_str(), "/dev/null"}) {
+        for (auto transfer : {rigcomBackupData, rigcomRestoreData, rigcomVerifyData})
+            EXPECT_STATUS(transfer(session, file), 0xBFFC0DF6) << file;
+        for (auto transfer : {rigcomUploadProgramEx, rigcomDownloadProgramEx, rigcomVerifyProgramEx})
+            EXPECT_STATUS(transfer(session, 14, file, 0), 0xBFFC0DF6) << file;
+    }
+    EXPECT_STATUS(download("; OPEN PLC 14\nopen plc 15 clear\nCLOSE\n"), 0xBFFC0DF7);
+    EXPECT_STATUS(download("OPEN PLC 65550 CLEAR\nCLOSE\n"), 0xBFFC0DF7);
+    EXPECT_STATUS(verify("OPEN PLC 15 CLEAR\nCLOSE\n"), 0xBFFC0DF7);
+    EXPECT_STATUS(download(kHead + std::string(251, 'X') + "\nCLOSE\n"), 0xBFFC0DF8);
+    EXPECT_STATUS(rigcomRestoreData(session, write("wide.dat", "P1=" + std::string(300, '1')).c_str()), 0xBFFC0DF8);
+    EXPECT_EQ(takeTraffic(), "");
+    EXPECT_EQ(download(kHead + std::string(250, 'X') + "\r\n;" + std::string(300, '-') + "\nCLOSE\n"), 0);
+}
+
+TEST_F(RigcomTransfers, AFailedReadKeepsTheOldFileAndSwitchesThePlcsOn) {
+    const std::string file = write("kept/old", "precious");
+    machine->fail(Fault::timeOut, "Q500");
+    EXPECT_STATUS(rigcomBackupData(session, file.c_str()), 0xBFFC0D30);
+    EXPECT_THAT(takeTraffic(), EndsWith("Q500|" + kPlcsOn));
+    machine->fail(Fault::refuse, "LIST");
+    EXPECT_STATUS(rigcomUploadProgramEx(session, 14, file.c_str(), 0), 0xBFFC0D30);
+    EXPECT_EQ(takeTraffic(), "I5=0|LIST PLC14|" + kPlcsOn);
+    store("PLC 14", std::vector<std::string>(300, std::string(250, 'X')));
+    EXPECT_STATUS(rigcomUploadProgramEx(session, 14, file.c_str(), 0), 0xBFFC0DF3);
+    EXPECT_EQ(read("kept/old"), "precious");
+    EXPECT_EQ(filesIn("kept"), 1);
+}
+
+TEST_F(RigcomTransfers, AnUploadIndentsByNesting) {
+    store("PLC 14", {"ENDW", "WHILE(P1=1)", "P2=1", "IF(P3=1)", "P4=1", "ELSE", "P4=2", "ENDI", "ENDW"});
+    ASSERT_EQ(rigcomUploadProgramEx(session, 14, path("up.pmc").c_str(), 0), 0);
+    EXPECT_EQ(withoutTime(read("up.pmc")), "; Upload of PMAC PLC Program #14.\n; Executed - TIME\n;\n" + kHead +
+                                               "ENDW\nWHILE(P1=1)\n    P2=1\n    IF(P3=1)\n        P4=1\n    ELSE\n"
+                                               "        P4=2\n    ENDI\nENDW\nCLOSE\n; ** End of Upload **");
+}
+
+TEST_F(RigcomTransfers, ADownloadErasesAndSendsEveryLineButComments) {
+    machine->fail(Fault::refuse, "DELETE GATHER");
+    ASSERT_EQ(download(kHead + "; why\r\n  P1=1\r\nCLOSE"), 0);
+    EXPECT_EQ(takeTraffic(),
+              "I5=0|OPEN PLC 14 CLEAR CLOSE|CLOSE|DELETE GATHER|OPEN PLC 14 CLEAR|  P1=1|CLOSE|" + kPlcsOn);
+    EXPECT_EQ(machine->execute("LIST PLC14"), "P1=1\r");
+
+    ASSERT_EQ(download("P7=7\n", 2, 1), 0);
+    EXPECT_EQ(takeTraffic(), "I5=0|OPEN PROG 2 CLEAR CLOSE|P7=7|" + kPlcsOn);
+    ASSERT_EQ(download(kHead + "P2=2\n"), 0) << "a file that forgets to close";
+    EXPECT_EQ(machine->execute("LIST PLC14 I5"), "P2=2\r2\r");
+}
+
+TEST_F(RigcomTransfers, ABrokenDownloadClosesTheProgramAndLeavesThePlcsOff) {
+    EXPECT_STATUS(download(kHead + "P1=1\nIF(P1=1\nP2=1\nCLOSE\n"), 0xBFFC0DF8);
+    EXPECT_THAT(takeTraffic(), EndsWith("P1=1|IF(P1=1|CLOSE"));
+    machine->fail(Fault::timeOut, "P2=1");
+    EXPECT_STATUS(download(kHead + "P1=1\nP2=1\nCLOSE\n"), 0xBFFC0D30);
+    EXPECT_EQ(machine->execute("LIST PLC14 I5"), "P1=1\r0\r");
+    EXPECT_STATUS(download("P1=1\n", 32), 0xBFFC0DF8) << "there is no such PLC program";
+
+    std::string endless = kHead;
+    for (int line = 0; line < 7000; ++line)
+        endless += "P1=1\n";
+    EXPECT_STATUS(download(endless), 0xBFFF0015);
+    EXPECT_THAT(takeTraffic(), EndsWith("P1=1|CLOSE"));
+}
+
+TEST_F(RigcomTransfers, AProgramIsVerifiedLineByLine) {
+    store("PLC 14", {"IF(P1=1)", "P2=1", "ENDI"});
+    const std::pair<const char*, std::uint32_t> cases[] = {
+        {"if(p1=1)\r\n; why\n    P2=1\r\nENDI\nCLOSE\r\n", 0},   {"IF(P1=1)\n    P2=2\nENDI\nCLOSE\n", 0xBFFC0DF9},
+        {"IF(P1=1)\nP2=1\nENDI\nCLOSE\n", 0xBFFC0DF9},           {"IF(P1=1)\n    P2=1\n", 0xBFFC0DF9},
+        {"IF(P1=1)\n    P2=1\nENDI\nCLOSE\nP1=1\n", 0xBFFC0DF9},
+    };
+    for (const auto& [body, status] : cases) {
+        EXPECT_STATUS(verify(kHead + body), status) << body;
+        EXPECT_EQ(takeTraffic(), "I5=0|LIST PLC14|" + kPlcsOn);
+    }
+    const std::string motion = "CLOSE\nDELETE GATHER\nOPEN PROG 2 CLEAR\nX(P101)\nCLOSE\n";
+    ASSERT_EQ(download(motion, 2, 1), 0);
+    EXPECT_EQ(machine->execute("LIST PROG2"), "X(P101)\rRET\r");
+    EXPECT_EQ(verify(motion, 2, 1), 0);
+}
+
+TEST_F(RigcomTransfers, AllProgramsOfAFamilyTravelThroughTheFolderOfItsType) {
+    for (const auto& [type, count, last, file] :
+         {std::tuple("k", 12, "PLC 1", "revision.pmc"), {"n", 17, "PLC 25", "lockdown.pmc"}}) {
+        open(std::string("type=") + type);
+        const std::string folder = std::string("home/plc/k7840") + type;
+        fs::create_directories(path(folder));
+        store("PROG 2", {"X1"});
+        store(last, {"P1=1"});
+        ASSERT_EQ(rigcomUploadPrograms(session), 0);
+        EXPECT_EQ(filesIn(folder), count);
+        EXPECT_THAT(read(folder + '/' + file), HasSubstr("P1=1"));
+
+        store(last, {"P1=2"});
+        EXPECT_STATUS(rigcomVerifyPrograms(session), 0xBFFC0DF9);
+        ASSERT_EQ(rigcomDownloadPrograms(session), 0);
+        EXPECT_EQ(machine->execute(std::string("LIST PROG 2 LIST ") + last), "X1\rRET\rP1=1\r");
+
+        fs::remove(path(folder + '/' + file));
+        takeTraffic();
+        EXPECT_STATUS(rigcomDownloadPrograms(session), 0xBFFC0DF6);
+        EXPECT_EQ(takeTraffic(), "") << "not the first program when the last is missing";
+    }
+}
+
+TEST_F(RigcomTransfers, TheProgramDirectoryKeepsItsText) {
+    char text[256];
+    rigcomProgramFilePath_Q(session, text);
+    EXPECT_STREQ(text, R"(C:\Program Files\Corvane\K7300\plc)");
+    rigcomProgramFilePath(session, R"(..\plc\)");
+    rigcomProgramFilePath_Q(session, text);
+    EXPECT_STREQ(text, R"(..\plc)");
+}
+
+} // namespace
