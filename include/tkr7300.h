@@ -14,6 +14,7 @@
 #include "tkr7300/session.h"
 #include "tkr7300/spectrum.h"
 #include "tkr7300/spinstand.h"
+#include "tkr7300/sweep.h"
 #include "tkr7300/track.h"
 #include "tkr7300/trigger.h"
 #include "tkr7300/waveform.h"

@@ -1,5 +1,7 @@
 #include "capi/meas/jobs/recipe.h"
 
+#include <algorithm>
+
 namespace capi {
 
 std::int16_t checkedAverages(std::int16_t averages, std::int16_t most) {
@@ -35,6 +37,24 @@ Read writeThenRead(CTkr7300MeasBase& meas, const Sequence& sequence, std::int16_
     preparation.add(primitives.moveReadOffset);
     sequence.add(preparation);
     return addRead(sequence, Segment(meas.core, averages), read);
+}
+
+SideErasures::SideErasures(CTkr7300MeasBase& meas, const Segment& segment, const Primitive& erase)
+    : outside_(Primitive::move(meas.core)), inside_(Primitive::move(meas.core)) {
+    for (const Primitive& step : {outside_, erase, inside_, erase})
+        segment.add(step);
+    place(meas);
+}
+
+void SideErasures::place(CTkr7300MeasBase& meas) const {
+    const Range reach = trackOffsets(meas.core);
+    const double track = answer(meas.core, &Core::writeTrackOffsetQ), aside = meas.settings.overwriteEraseOffset;
+    outside_.absolute(parameter::kTrackOffset, std::min(track + aside, reach.high));
+    inside_.absolute(parameter::kTrackOffset, std::max(track - aside, reach.low));
+}
+
+double overwriteFrequency(Core& core, double bitRate) {
+    return quotient(bitRate, patternCycleLength(core, pattern::kOverwriteLf));
 }
 
 void Analyser::tune(CTkr7300MeasBase& meas, const Sequence& sequence, double frequency) const {

@@ -48,6 +48,22 @@ Read addRead(const Sequence&, const Segment&, const Primitive& read);
 Read writeThenRead(CTkr7300MeasBase&, const Sequence&, std::int16_t seqType, const Primitive& write,
                    const Primitive& read, std::int16_t averages);
 
+/// Makes room for an overwrite: erases on both sides of where the track is written, by the overwrite's erase offset.
+class SideErasures {
+public:
+    SideErasures(CTkr7300MeasBase&, const Segment&, const Primitive& erase);
+    /// Before each run, because a set-up follows the session's write offset.
+    void place(CTkr7300MeasBase&) const;
+
+private:
+    const Primitive outside_, inside_;
+};
+
+/// Where the overwrite takes its two levels: at the frequency of the pattern that is written over.
+double overwriteFrequency(Core&, double bitRate);
+/// And the transition shift: at the fifth harmonic of a cycle of 30 bits.
+inline double nltsFrequency(double bitRate) { return bitRate / 6; }
+
 /// One of the two spectrum analysers, as far as levels go.
 struct Analyser {
     const Primitive CMeasPrimitiveSet::*level;
