@@ -1,6 +1,8 @@
 // What the data generator writes: a pattern of bits, each of which is a change of the magnetisation or none.
 #pragma once
 
+#include "rig/arc.h"
+
 #include <cstdint>
 #include <vector>
 
@@ -20,7 +22,7 @@ struct __attribute__((visibility("default"))) ChannelData {
     /// The level before the first bit and after each one, lowest bit first.
     std::vector<std::uint32_t> packedLevels() const;
     /// Writes it to the disk of the signal model.
-    void write(double bitRateHz) const;
+    void write(double bitRateHz, const Arc& gate = kWholeTurn) const;
 };
 
 } // namespace rig

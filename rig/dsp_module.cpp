@@ -136,7 +136,10 @@ platform::Clock::duration DspModule::onTrigger(const Trigger& trigger) {
     if (!cue_) return {};
     if (cue_->armingLine == 0 || trigger.lines & cue_->armingLine) isArmed_ = true;
     if (!isArmed_ || !(trigger.lines & cue_->line)) return {};
-    return takeTrigger();
+    trigger_ = &trigger;
+    const auto length = takeTrigger();
+    trigger_ = nullptr;
+    return length;
 }
 
 platform::Clock::duration DspModule::takeTrigger() {

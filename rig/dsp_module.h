@@ -97,6 +97,8 @@ protected:
     bool awaitsTrigger() const { return cue_.has_value(); }
     /// Does the piece that awaits its trigger, and gives how long it takes.
     platform::Clock::duration takeTrigger();
+    /// The trigger that the piece at work is for; null for one on the module's own time.
+    const Trigger* trigger() const { return trigger_; }
     /// Tells the host that the measurement has ended, while its pieces go on.
     void goOnUnseen();
     void stopMeasuring();
@@ -134,6 +136,7 @@ private:
     std::optional<Answer> answer_; // of the command at work
     Piece next_;                   // set while measuring
     std::optional<Cue> cue_;       // set while its pieces wait for triggers
+    const Trigger* trigger_ = nullptr;
     bool isArmed_ = false;
     bool isUnseen_ = false;
     std::uint64_t measurement_ = 0;

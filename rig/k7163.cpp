@@ -35,7 +35,7 @@ enum : std::int16_t {
 constexpr std::size_t kDataSegments = 256, kSegmentsOfAType = 128, kSequences = 64;
 constexpr auto kRevolution = std::chrono::microseconds(8333); // from one trigger to the next
 
-enum SegmentType : std::size_t { kBitRates, kDataNumbers };
+enum SegmentType : std::size_t { kBitRates, kDataNumbers, kGateDelays, kGateApertures };
 
 // What the module only keeps and gives back.
 const modules::Command* const kSettings[] = {
@@ -295,7 +295,7 @@ K7163::Piece K7163::writing(std::int32_t count) {
         const ChannelData* data = selectedData();
         if (count == 0 || !data) return std::nullopt;
         if (count > 0) --count;
-        data->write(bitRateHz());
+        data->write(bitRateHz(), gate(setting(manual::gateDel), setting(manual::gateAper)));
         return kRevolution;
     };
 }
@@ -365,7 +365,13 @@ void K7163::writePoint(const Step& step, std::size_t point) {
                    : valueAt(segment->second.values, point, setting(manual::segLoopMode) != 0);
     };
     auto data = state_.dataSegments.find(value(kDataNumbers));
-    if (data != state_.dataSegments.end()) data->second.write(std::bit_cast<float>(value(kBitRates)));
+    if (data != state_.dataSegments.end())
+        data->second.write(std::bit_cast<float>(value(kBitRates)), gate(value(kGateDelays), value(kGateApertures)));
+}
+
+/// Without a trigger the module does not know where the index is, and writes all round.
+Arc K7163::gate(std::uint32_t delayNanoseconds, std::uint32_t apertureNanoseconds) const {
+    return trigger() ? trigger()->gate(delayNanoseconds * 1e-9, apertureNanoseconds * 1e-9) : kWholeTurn;
 }
 
 // Service

@@ -95,6 +95,7 @@ private:
     const ChannelData* selectedData() const;
     Piece writing(std::int32_t count);
     Cue triggers(std::int64_t count) const;
+    Arc gate(std::uint32_t delayNanoseconds, std::uint32_t apertureNanoseconds) const;
     void writePoint(const Step& step, std::size_t point);
 
     State state_;

@@ -2,21 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <complex>
-#include <functional>
-#include <numbers>
 
 namespace rig {
 namespace {
 
-using std::numbers::pi;
-
-// The head and disk of the rig.
-constexpr double kPulseVolts = 1e-3;         // isolated pulse at the head, peak to peak
-constexpr double kPulseWidthSeconds = 2e-9;  // at half its height
-constexpr double kTrackWidthMetres = 0.5e-6; // a new track replaces those that it covers by half
-constexpr double kReadWidthMetres = 0.3e-6;  // distance at which the reader gets 1/e of a track
-constexpr double kFarMetres = 3e-6;          // what lies further away is not heard
+// The head of the rig.
 constexpr double kSaturationAmperes = 0.01;
 constexpr double kUsualWriteAmperes = 0.04;
 constexpr double kUsualSenseAmperes = 0.005;
@@ -55,8 +45,8 @@ SignalModel::State SignalModel::initialState() {
                 .headGain = kUsualHeadGainDecibels,
                 .filterGain = 12,
                 .noise = 1,
-                .tracks = {}};
-    write(state, kFirstPattern);
+                .disk = {}};
+    state.disk.write(state.position(), kWholeTurn, kFirstPattern, saturation(state.writeCurrent));
     return state;
 }
 
@@ -72,7 +62,7 @@ void SignalModel::setHeadOffset(double metres) {
 
 double SignalModel::headPositionMetres() const {
     std::lock_guard lock(mutex_);
-    return state_.radius + state_.offset;
+    return state_.position();
 }
 
 void SignalModel::setWriteCurrent(double amperes) {
@@ -103,91 +93,45 @@ void SignalModel::releaseHead() {
     state_.headGain = kUsualHeadGainDecibels;
 }
 
-void SignalModel::write(const Pattern& pattern) {
+double SignalModel::saturation(double amperes) { return 1 - std::exp(-std::abs(amperes) / kSaturationAmperes); }
+
+void SignalModel::write(const Pattern& pattern, const Arc& gate) {
     std::lock_guard lock(mutex_);
-    write(state_, pattern);
+    if (state_.writeCurrent != 0) state_.disk.write(state_.position(), gate, pattern, saturation(state_.writeCurrent));
 }
 
-void SignalModel::write(State& state, const Pattern& pattern) {
-    if (state.writeCurrent == 0) return;
-    const auto& bits = pattern.magnetisation;
-    Track track{pattern.bitRateHz,
-                1 - std::exp(-std::abs(state.writeCurrent) / kSaturationAmperes),
-                static_cast<std::uint32_t>(bits.size()),
-                {}};
-    for (std::uint32_t i = 0; pattern.bitRateHz > 0 && i < track.bits; ++i)
-        if (bits[i] != bits[(i + 1) % track.bits]) track.transitions.push_back(i);
-
-    double centre = state.radius + state.offset;
-    state.tracks.erase(state.tracks.lower_bound(centre - kTrackWidthMetres / 2),
-                       state.tracks.upper_bound(centre + kTrackWidthMetres / 2));
-    state.tracks.emplace(centre, std::move(track));
-}
-
-/// Peak to peak: pulses lose height as they come closer to their neighbours of the other sign.
-double SignalModel::amplitudeAtHead(const Track& track) {
-    if (track.transitions.empty()) return 0;
-    double spacing = track.bits / (static_cast<double>(track.transitions.size()) * track.bitRateHz);
-    double crowding = pi / 2 * kPulseWidthSeconds / spacing;
-    return track.strength * kPulseVolts * crowding / std::sinh(crowding);
-}
-
-/// Mean square voltage in a band: the pattern is a comb of lines, one for each multiple of its repetition rate.
-double SignalModel::linePowerAtHead(const Track& track, double frequencyHz, double bandwidthHz) {
-    if (track.transitions.empty()) return 0;
-    double spacing = track.bitRateHz / track.bits;
-    double line = std::max(1.0, std::round(frequencyHz / spacing));
-    double offCentre = 2 * (line * spacing - frequencyHz) / bandwidthHz;
-
-    std::complex<double> sum = 0;
-    double sign = 1;
-    for (std::uint32_t position : track.transitions) {
-        sum += std::polar(sign, -2 * pi * std::fmod(line * position, track.bits) / track.bits);
-        sign = -sign;
-    }
-    double pulse = kPulseVolts / 2 * pi / 2 * kPulseWidthSeconds * std::exp(-pi * line * spacing * kPulseWidthSeconds);
-    double peak = 2 * spacing * std::abs(sum) * pulse * track.strength;
-    double linesInBand = std::max(1.0, bandwidthHz / spacing);
-    return square(peak) / 2 * std::exp2(-square(offCentre)) * linesInBand;
-}
-
-/// Each change of the magnetisation gives a Lorentzian pulse, of alternating sign.
-double SignalModel::voltsAtHead(const Track& track, double seconds) {
-    if (track.transitions.empty()) return 0;
-    constexpr double kWidthsHeard = 20;
-    const double now = seconds * track.bitRateHz, width = kPulseWidthSeconds * track.bitRateHz; // in bits
-    const double earliest = now - kWidthsHeard * width, latest = now + kWidthsHeard * width;
-    double patternStart = std::floor(earliest / track.bits) * track.bits;
-    auto transition = std::ranges::lower_bound(track.transitions, earliest - patternStart, std::less<double>());
-    double sum = 0;
-    for (;; ++transition) {
-        if (transition == track.transitions.end()) {
-            transition = track.transitions.begin();
-            patternStart += track.bits;
-        }
-        const double place = patternStart + *transition;
-        if (place > latest) return track.strength * kPulseVolts / 2 * sum;
-        sum += ((transition - track.transitions.begin()) % 2 ? -1 : 1) / (1 + square(2 * (now - place) / width));
-    }
-}
-
-/// Calls `hear(track, distance from the reader in metres)` for each track that the reader can hear.
-template <typename Hear>
-void SignalModel::forTracksInReach(Hear hear) const {
-    double position = state_.radius + state_.offset;
-    auto end = state_.tracks.upper_bound(position + kFarMetres);
-    for (auto track = state_.tracks.lower_bound(position - kFarMetres); track != end; ++track)
-        hear(track->second, std::abs(track->first - position));
-}
-
+/// Different recordings and the noise add up as powers; `power` gives that of a whole recording.
 template <typename Power>
-double SignalModel::powerAtHead(Power power) const {
-    double sum = 0;
-    forTracksInReach([&](const Track& track, double distance) {
-        sum += power(track) * std::exp(-2 * square(distance / kReadWidthMetres));
-    });
-    return sum * square(state_.senseCurrent / kUsualSenseAmperes);
+double SignalModel::meanVoltsAtHead(const Arc& gate, double noisePower, Power power) const {
+    double volts = 0;
+    for (const Disk::Stretch& stretch : state_.disk.listen(state_.position(), gate)) {
+        double sum = noisePower;
+        for (const Disk::Sound& sound : stretch.sounds)
+            sum += square(sensitivity() * sound.share) * power(*sound.recording);
+        volts += stretch.weight * std::sqrt(sum);
+    }
+    return volts;
 }
+
+double SignalModel::amplitude(const Arc& gate) const {
+    return gain() *
+           meanVoltsAtHead(gate, square(kNoiseVolts), [](const Recording& it) { return square(it.amplitude()); });
+}
+
+/// The pulses of the others only ride on its own. Where nothing was written it has no recording.
+Disk::Sound SignalModel::loudest(const Arc& gate) const {
+    Disk::Sound loudest{nullptr, 0};
+    double most = 0;
+    for (const Disk::Stretch& stretch : state_.disk.listen(state_.position(), gate))
+        for (const Disk::Sound& sound : stretch.sounds)
+            if (const double volts = sound.share * sound.recording->amplitude(); volts > most) {
+                most = volts;
+                loudest = sound;
+            }
+    return loudest;
+}
+
+double SignalModel::sensitivity() const { return state_.senseCurrent / kUsualSenseAmperes; }
 
 double SignalModel::gain() const { return std::pow(10, (state_.headGain + state_.filterGain) / 20); }
 
@@ -199,27 +143,36 @@ double SignalModel::nextRandom() {
 
 double SignalModel::withNoise(double value) { return value * (1 + kReadingNoise * nextRandom()); }
 
-double SignalModel::readAmplitudeVolts() {
+double SignalModel::readAmplitudeVolts(const Arc& gate) {
     std::lock_guard lock(mutex_);
-    double power = powerAtHead([](const Track& track) { return square(amplitudeAtHead(track)); });
-    return withNoise(gain() * std::sqrt(power + square(kNoiseVolts)));
+    return withNoise(amplitude(gate));
 }
 
 double SignalModel::readPulseWidthSeconds() {
     std::lock_guard lock(mutex_);
-    return withNoise(kPulseWidthSeconds);
+    return withNoise(Recording::kPulseWidthSeconds);
+}
+
+std::pair<double, double> SignalModel::readPulseHeightsVolts(const Arc& gate) {
+    std::lock_guard lock(mutex_);
+    const Recording* recording = loudest(gate).recording;
+    const double half = amplitude(gate) / 2;
+    const double imbalance = recording ? recording->imbalance() * std::copysign(1, sensitivity()) : 0;
+    return {withNoise(half * (1 + imbalance)), withNoise(half * (1 - imbalance))};
+}
+
+std::pair<double, double> SignalModel::readPulseWidthsSeconds() {
+    std::lock_guard lock(mutex_);
+    const double width = Recording::kPulseWidthSeconds, asymmetry = std::copysign(Recording::kAsymmetry, sensitivity());
+    return {withNoise(width * (1 - asymmetry)), withNoise(width * (1 + asymmetry))};
 }
 
 double SignalModel::readPulseRateHz(double thresholdVolts) {
     std::lock_guard lock(mutex_);
-    double rate = 0;
-    forTracksInReach([&](const Track& track, double distance) {
-        double height = gain() * std::abs(state_.senseCurrent) / kUsualSenseAmperes * amplitudeAtHead(track) / 2 *
-                        std::exp(-square(distance / kReadWidthMetres));
-        if (height > thresholdVolts && !track.transitions.empty())
-            rate += track.bitRateHz * static_cast<double>(track.transitions.size()) / 2 / track.bits;
-    });
-    return rate;
+    const auto [recording, share] = loudest(kMidTurn);
+    const bool counts =
+        recording && gain() * std::abs(sensitivity()) * share * recording->amplitude() / 2 > thresholdVolts;
+    return counts ? recording->pulseRateHz() : 0;
 }
 
 double SignalModel::readNoiseVolts() {
@@ -227,12 +180,12 @@ double SignalModel::readNoiseVolts() {
     return withNoise(gain() * kNoiseVolts);
 }
 
-double SignalModel::readLevelDbm(double frequencyHz, double bandwidthHz) {
+double SignalModel::readLevelDbm(double frequencyHz, double bandwidthHz, const Arc& gate) {
     std::lock_guard lock(mutex_);
-    double power = powerAtHead([&](const Track& track) { return linePowerAtHead(track, frequencyHz, bandwidthHz); }) +
-                   square(kNoiseVolts) * bandwidthHz / kNoiseBandwidthHz;
+    const double volts = meanVoltsAtHead(gate, square(kNoiseVolts) * bandwidthHz / kNoiseBandwidthHz,
+                                         [&](const Recording& it) { return it.linePower(frequencyHz, bandwidthHz); });
     constexpr double kOneMilliwattInto50Ohm = 0.05; // volts squared
-    return 10 * std::log10(withNoise(square(gain()) * power) / kOneMilliwattInto50Ohm);
+    return 10 * std::log10(withNoise(square(gain() * volts)) / kOneMilliwattInto50Ohm);
 }
 
 std::vector<double> SignalModel::readWaveformVolts(double startSeconds, double sampleSeconds, std::size_t samples) {
@@ -240,23 +193,23 @@ std::vector<double> SignalModel::readWaveformVolts(double startSeconds, double s
     std::vector<double> volts(samples);
     for (double& sample : volts) // three random numbers add up to 1 rms, nearly like a bell
         sample = gain() * kNoiseVolts * (nextRandom() + nextRandom() + nextRandom());
-    forTracksInReach([&](const Track& track, double distance) {
-        const double share =
-            gain() * state_.senseCurrent / kUsualSenseAmperes * std::exp(-square(distance / kReadWidthMetres));
+    // The samples of an oscilloscope are one place of the turn.
+    const std::vector<Disk::Stretch> place = state_.disk.listen(state_.position(), {kMidTurn.start, 0});
+    for (const auto& [recording, share] : place.front().sounds)
         for (std::size_t i = 0; i < samples; ++i)
-            volts[i] += share * voltsAtHead(track, startSeconds + static_cast<double>(i) * sampleSeconds);
-    });
+            volts[i] += gain() * sensitivity() * share *
+                        recording->volts(startSeconds + static_cast<double>(i) * sampleSeconds);
     return volts;
 }
 
+/// The channel locks to the nearest track of which at least half is left.
 double SignalModel::readBitErrorRate() {
     std::lock_guard lock(mutex_);
     constexpr double guessing = 0.5;
     if (state_.senseCurrent == 0) return guessing;
-    double nearest = kFarMetres;
-    forTracksInReach([&](const Track& track, double distance) {
-        if (!track.transitions.empty()) nearest = std::min(nearest, distance);
-    });
+    double nearest = Disk::kFarMetres;
+    for (const Disk::Trace& trace : state_.disk.tracesNear(state_.position(), kMidTurn))
+        if (trace.whole > 0.5) nearest = std::min(nearest, std::abs(trace.distance));
     return std::min(guessing, withNoise(kBestErrorRate * std::pow(10, nearest / kMetresForTenfoldErrors)));
 }
 

@@ -3,19 +3,14 @@
 // reader. All quantities are in SI units; every function may be called from any thread.
 #pragma once
 
+#include "rig/disk.h"
+
 #include <cstdint>
-#include <map>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 namespace rig {
-
-/// What one write leaves on a track: the magnetisation of each channel bit, repeated all round. A pattern without a
-/// change of magnetisation is a DC erase.
-struct Pattern {
-    double bitRateHz = 0;
-    std::vector<bool> magnetisation;
-};
 
 #pragma GCC visibility push(default)
 
@@ -25,7 +20,8 @@ public:
     SignalModel();
     void reset();
 
-    // Where the head is: its radius as the spinstand moves it, plus the offset of the fine positioner.
+    // Where the head is: its radius as the spinstand moves it, less the offset of the fine positioner, which counts
+    // towards the spindle.
     void setHeadRadius(double metres);
     void setHeadOffset(double metres);
     double headPositionMetres() const;
@@ -41,19 +37,23 @@ public:
     // The resistances of the head's two elements.
     static constexpr double kWriterOhms = 12, kReaderOhms = 40;
 
-    /// Writes the track under the head with the present write current, over everything that lay there. Without a
-    /// current the disk stays as it is.
-    void write(const Pattern& pattern);
+    /// Writes under the head with the present write current. Without a current the disk stays as it is.
+    void write(const Pattern& pattern, const Arc& gate = kWholeTurn);
+    /// How well a write current saturates the disk, 0 to 1; the amplitude goes with it.
+    static double saturation(double amperes);
 
     // One reading each of the signal under the head, as it reaches the instruments, with a little noise that is the
-    // same in every run.
-    /// Peak to peak, averaged round the track. Falls with the distance from the written track and with frequency.
-    double readAmplitudeVolts();
+    // same in every run. Those that have a gate give the mean over it.
+    /// Peak to peak. Falls with the distance from the written track and with frequency.
+    double readAmplitudeVolts(const Arc& gate = kMidTurn);
     double readPulseWidthSeconds();
+    /// The same two of the positive and of the negative pulses. A sense current the other way round exchanges them.
+    std::pair<double, double> readPulseHeightsVolts(const Arc& gate = kMidTurn);
+    std::pair<double, double> readPulseWidthsSeconds();
     /// The noise alone, rms.
     double readNoiseVolts();
     /// What a spectrum analyser shows, in dBm into 50 ohm.
-    double readLevelDbm(double frequencyHz, double bandwidthHz);
+    double readLevelDbm(double frequencyHz, double bandwidthHz, const Arc& gate = kMidTurn);
     /// Pulses of one sign in a second that are higher than the threshold.
     double readPulseRateHz(double thresholdVolts);
     /// Samples from `startSeconds` after the beginning of the pattern on, each with its own noise.
@@ -62,29 +62,22 @@ public:
     double readBitErrorRate();
 
 private:
-    struct Track {
-        double bitRateHz;
-        double strength; // 0 to 1, how well the write current saturated the disk
-        std::uint32_t bits;
-        std::vector<std::uint32_t> transitions; // the bits after which the magnetisation changes
-    };
     struct State {
         double radius, offset;             // metres
         double writeCurrent, senseCurrent; // amperes
         double headGain, filterGain;       // decibels
         std::uint32_t noise;
-        std::map<double, Track> tracks; // by radius in metres
+        Disk disk;
+
+        double position() const { return radius - offset; }
     };
 
     static State initialState();
-    static void write(State& state, const Pattern& pattern);
-    static double amplitudeAtHead(const Track& track);
-    static double linePowerAtHead(const Track& track, double frequencyHz, double bandwidthHz);
-    static double voltsAtHead(const Track& track, double seconds);
-    template <typename Hear>
-    void forTracksInReach(Hear hear) const;
     template <typename Power>
-    double powerAtHead(Power power) const;
+    double meanVoltsAtHead(const Arc& gate, double noisePower, Power power) const;
+    double amplitude(const Arc& gate) const;
+    Disk::Sound loudest(const Arc& gate) const;
+    double sensitivity() const;
     double gain() const;
     double nextRandom();
     double withNoise(double value);

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "platform/clock.h"
+#include "rig/arc.h"
 
 #include <cstdint>
 #include <functional>
@@ -29,6 +30,12 @@ struct Trigger {
     Lines lines;
     // The part of the revolution that it opens.
     std::int32_t sector = 0, sectors = 1;
+    double secondsAfterIndex = 0, secondsOfTurn = 1;
+
+    /// Where the gate lies that it starts.
+    Arc gate(double delay, double aperture) const {
+        return {(secondsAfterIndex + delay) / secondsOfTurn, aperture / secondsOfTurn};
+    }
 };
 
 #pragma GCC visibility push(default)

@@ -255,6 +255,8 @@ Clock::duration K7161::fire(Run& run) {
         trigger.sector = run.trigger;
         trigger.sectors = triggersOf(interval);
     }
+    trigger.secondsAfterIndex = setting(row::indTrigDel) + trigger.sector * setting(row::sectTime);
+    trigger.secondsOfTurn = setting(row::trackTime);
     return lines_ ? lines_->raise(trigger) : Clock::duration{};
 }
 

@@ -22,13 +22,15 @@ void Analyser::startLevels(Lines line, double centre, std::int16_t bandwidthStep
     spectrum.reset();
     levelsSoFar_.clear();
     readings.start(resource, line, points, [=, this](std::size_t) {
-        auto read = [&] { return signalModel().readLevelDbm(centre, bandwidth); };
-        levelsSoFar_.push_back(read());
+        const Arc gate = readings.gate(delayTime.value(), apertureTime.value());
+        levelsSoFar_.push_back(signalModel().readLevelDbm(centre, bandwidth, gate));
         if (std::ssize(levelsSoFar_) < points) return;
         levels = Levels{std::move(levelsSoFar_), {}};
-        std::generate_n(std::back_inserter(levels->trace.levels), kLevelTracePoints, read);
-        for (int i = 0; i < kLevelTracePoints; ++i)
+        for (int i = 0; i < kLevelTracePoints; ++i) {
             levels->trace.x.push_back(apertureTime.value() * i / (kLevelTracePoints - 1));
+            levels->trace.levels.push_back(
+                signalModel().readLevelDbm(centre, bandwidth, gate.piece(i, kLevelTracePoints)));
+        }
     });
 }
 

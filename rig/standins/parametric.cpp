@@ -75,7 +75,8 @@ std::vector<Parametric::Point> Parametric::pointsOf(const std::vector<Step>& ste
             auto valueAt = [&](const auto& segment) {
                 return segment[segLoopMode.value() ? point % segment.size() : std::min(point, segment.size() - 1)];
             };
-            points.push_back({valueAt(measPar.at(step.measPar)), valueAt(rang.at(step.rang))});
+            points.push_back({valueAt(measPar.at(step.measPar)), valueAt(rang.at(step.rang)),
+                              valueAt(trigDel.at(step.trigDel)), valueAt(aper.at(step.aper))});
         }
     }
     return points;
@@ -94,7 +95,7 @@ void Parametric::startSequence(std::uint32_t sequence) {
     const std::vector<Point> points = pointsOf(sequences.at(sequence));
     start(points.size(), [this, points](std::size_t reading) {
         measurePoint(points[reading]);
-        if (reading + 1 == points.size()) measureAlongTrack(points.back().range);
+        if (reading + 1 == points.size()) measureAlongTrack(points.back());
     });
     results_.subsegments.resize(subsegmentStarts.size());
 }
@@ -112,31 +113,36 @@ const Parametric::Results& Parametric::results() const {
 }
 
 void Parametric::measurePoint(const Point& point) {
-    results_.points.push_back(measure(point.measurement));
+    const Arc gate = readings.gate(point.delay, point.aperture);
+    results_.points.push_back(measure(point.measurement, gate));
     for (std::vector<Pair>& part : results_.subsegments)
-        part.push_back(measure(point.measurement));
-    bool clipped = signalModel().readAmplitudeVolts() > kHeadroom * point.range;
+        part.push_back(measure(point.measurement, gate));
+    bool clipped = signalModel().readAmplitudeVolts(gate) > kHeadroom * point.range;
     results_.statuses.push_back(clipped ? kOverRange : 0);
     results_.raw[point.measurement];
 }
 
 /// The raw data are those of the last point, for each measurement that the sequence holds.
-void Parametric::measureAlongTrack(double range) {
+void Parametric::measureAlongTrack(const Point& point) {
+    const Arc gate = readings.gate(point.delay, point.aperture);
     for (auto& [measurement, pairs] : results_.raw)
         for (std::size_t i = 0; i < kRawPoints; ++i)
-            pairs.push_back(measure(measurement));
-    if (results_.raw.contains(baseline)) results_.histogram = histogramOfNoise(kBaselineSamples, range);
+            pairs.push_back(measure(measurement, gate.piece(static_cast<double>(i), kRawPoints)));
+    if (results_.raw.contains(baseline)) results_.histogram = histogramOfNoise(kBaselineSamples, point.range);
 }
 
-Parametric::Pair Parametric::measure(std::int16_t measurement) const {
+Parametric::Pair Parametric::measure(std::int16_t measurement, const Arc& gate) const {
     SignalModel& signal = signalModel();
     switch (measurement) {
-    case taa:
-        return {signal.readAmplitudeVolts() / 2, signal.readAmplitudeVolts() / 2};
+    case taa: {
+        const auto [positive, negative] = signal.readPulseHeightsVolts(gate);
+        return {positive, negative};
+    }
     case pulseWidth: {
         // The pulses are Lorentzian; the signal model gives their width at half the height.
         double widening = std::sqrt(1 / pwThr.value() - 1);
-        return {widening * signal.readPulseWidthSeconds(), widening * signal.readPulseWidthSeconds()};
+        const auto [positive, negative] = signal.readPulseWidthsSeconds();
+        return {widening * positive, widening * negative};
     }
     case baseline:
         return {signal.readNoiseVolts(), -signal.readNoiseVolts()};

@@ -93,16 +93,17 @@ public:
 private:
     struct Point {
         std::int16_t measurement;
-        double range; // volts
+        double range;           // volts
+        double delay, aperture; // seconds
     };
 
     bool isUsed(std::uint32_t segment) const;
     static bool isMeasurement(std::int16_t code);
     std::vector<Point> pointsOf(const std::vector<Step>& steps);
     void start(std::size_t count, Readings::Take take);
-    Pair measure(std::int16_t measurement) const;
+    Pair measure(std::int16_t measurement, const Arc& gate) const;
     void measurePoint(const Point& point);
-    void measureAlongTrack(double range);
+    void measureAlongTrack(const Point& point);
 
     Results results_;
     bool isComplete_ = false;

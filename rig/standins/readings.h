@@ -7,6 +7,7 @@
 
 #include <cstddef>
 #include <functional>
+#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -21,6 +22,7 @@ public:
     void start(std::string_view resource, Lines line, std::size_t count, Take take, Need need = Need::trigger) {
         line_ = line;
         needsTriggers_ = need == Need::trigger && isTriggered(resource);
+        trigger_.reset();
         taken_ = 0;
         count_ = count;
         take_ = std::move(take);
@@ -31,8 +33,12 @@ public:
     bool awaitTrigger() const { return arePending() && needsTriggers_; }
 
     void onTrigger(const Trigger& trigger) {
-        if (arePending() && trigger.lines & line_) take_(taken_++);
+        if (!arePending() || !(trigger.lines & line_)) return;
+        trigger_ = trigger;
+        take_(taken_++);
     }
+    /// Where the gate of the reading at work lies.
+    Arc gate(double delay, double aperture) const { return trigger_ ? trigger_->gate(delay, aperture) : kMidTurn; }
     /// Takes those that wait for no trigger.
     void catchUp() {
         while (arePending() && !needsTriggers_)
@@ -44,6 +50,7 @@ private:
     bool needsTriggers_ = false;
     std::size_t taken_ = 0, count_ = 0;
     Take take_;
+    std::optional<Trigger> trigger_; // the last one
 };
 
 } // namespace rig::standins

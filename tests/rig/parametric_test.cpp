@@ -61,7 +61,8 @@ TEST_F(Parametric, MeasuresTheTrackUnderTheHead) {
     double amplitude = rig::signalModel().readAmplitudeVolts();
     for (int taa : {0, 3, 4})
         EXPECT_NEAR(positive[taa] + negative[taa], amplitude, 0.01 * amplitude);
-    EXPECT_NEAR(positive[1], 2e-9, 2e-11);
+    EXPECT_NEAR(positive[1], 1.94e-9, 2e-11);
+    EXPECT_NEAR(negative[1], 2.06e-9, 2e-11);
     EXPECT_NEAR(positive[2] + negative[2], 0, 1e-4);
 
     int32_t statuses[5] = {1, 1, 1, 1, 1};

@@ -86,6 +86,33 @@ TEST(SignalModel, AWriteReplacesWhatItCoversAndNothingElse) {
     EXPECT_GT(model.readAmplitudeVolts(), first);
 }
 
+TEST(SignalModel, AWriteTakesTheWidthOfTheHeadAndThePartOfTheTurnThatItsGateNames) {
+    SignalModel model;
+    const double whole = model.readAmplitudeVolts();
+    const Pattern erase{1e8, {true}};
+    model.write(erase, {0.9, 0.3}); // passes the index
+    EXPECT_LT(model.readAmplitudeVolts({0.95, 0.2}), whole / 100);
+    EXPECT_NEAR(model.readAmplitudeVolts({0.1, 0.2}) / whole, 0.5, 0.01);
+    EXPECT_NEAR(model.readAmplitudeVolts(rig::kWholeTurn) / whole, 0.7, 0.01);
+
+    model.setHeadOffset(0.25 * kMicrometre);
+    model.write(erase);
+    model.setHeadOffset(0);
+    EXPECT_NEAR(model.readAmplitudeVolts() / whole, 0.5, 0.01) << "half of the track is gone";
+    model.setHeadOffset(-0.25 * kMicrometre);
+    EXPECT_NEAR(model.readAmplitudeVolts() / whole, 0.5, 0.01) << "its other edge is not";
+}
+
+TEST(SignalModel, AWriteLeavesMoreOfWhatItCoversTheWeakerItIs) {
+    for (const auto& [amperes, decibels] : {std::pair{0.04, -39.7}, {0.02, -31.0}, {0.01, -16.8}}) {
+        SignalModel model;
+        const double before = model.readLevelDbm(10e6, 1e4);
+        model.setWriteCurrent(amperes);
+        model.write(squareWave(1e8, 1));
+        EXPECT_NEAR(model.readLevelDbm(10e6, 1e4) - before, decibels, 0.1) << amperes;
+    }
+}
+
 TEST(SignalModel, NoiseIsTheSameInEveryRun) {
     SignalModel model;
     double first = model.readAmplitudeVolts();

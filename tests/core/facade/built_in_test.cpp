@@ -51,12 +51,13 @@ constexpr double kSignal = 1e-4, kNoise = 1e-5; // volts
 TEST_F(CoreBuiltIn, WritesAndErasesRevolutionsAtTheirOffset) {
     system->execMultiErase(1, 0.0, 1);
     system->execMultiWrite(2, 2e-6, 1);
-    EXPECT_GT(amplitudeAt(2e-6), kSignal);
+    const double whole = amplitudeAt(2e-6);
+    EXPECT_GT(whole, kSignal);
     EXPECT_LT(amplitudeAt(-1e-6), kNoise);
     system->execMultiErase(1, 2e-6, 1);
     EXPECT_LT(amplitudeAt(2e-6), kNoise);
     system->execSegmentWriteEx(4, -1e-6, 1e8, pattern::kLowFrequency, 1e-3, 1e-5, 1e-3, 0, 0, 2, 1);
-    EXPECT_GT(amplitudeAt(-1e-6), kSignal);
+    EXPECT_NEAR(amplitudeAt(-1e-6) / whole, 0.2, 0.03) << "2 ms of a turn of 11 ms";
 
     EXPECT_INVALID(system->execMultiWrite(1, 1e-3, 1));
     EXPECT_INVALID(system->execSegmentWriteEx(4, 0, 1e8, 0, 1e-3, 1e-5, 1e-3, 0, 0, 5, 1));

@@ -143,7 +143,7 @@ TEST_F(CoreWriting, TheHeadInterfacesSequenceMovesTheHeadAndFollowsItsSegment) {
     auto offsetAfterRun = [&] {
         head.ssIfInitImm(&sequence, &none, &none, &moves, &none, &none);
         head.ssIfWai(&sequence);
-        return signalModel().headPositionMetres() - centre;
+        return centre - signalModel().headPositionMetres();
     };
     EXPECT_NEAR(offsetAfterRun(), 2e-6, 1e-8);
 

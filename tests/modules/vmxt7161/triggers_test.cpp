@@ -35,7 +35,7 @@ class Probe {
 public:
     struct Seen {
         std::vector<int> lines, sectors;
-        Reals offsets; // micrometres
+        Reals offsets; // micrometres towards the spindle
     };
     Seen seen(std::size_t atLeast = 0) {
         std::unique_lock lock(mutex_);
@@ -52,7 +52,7 @@ private:
                                  std::lock_guard lock(mutex_);
                                  seen_.lines.push_back(trigger.lines);
                                  seen_.sectors.push_back(trigger.sector);
-                                 seen_.offsets.push_back((rig::signalModel().headPositionMetres() - radius_) * 1e6);
+                                 seen_.offsets.push_back((radius_ - rig::signalModel().headPositionMetres()) * 1e6);
                                  changed_.notify_all();
                                  return platform::Clock::duration{};
                              }};
@@ -127,6 +127,7 @@ struct K7161Triggers : K7161 {
         vmxt7163_chanBitRateImm(generator, 1e8);
         vmxt7163_segRep(generator, &data, 5);
         vmxt7163_segDataSel(generator, data);
+        vmxt7163_gateAper(generator, 0.01);
         vmxt7163_trigCoun(generator, writes);
         EXPECT_STATUS(vmxt7163_initImm(generator), 0);
         return generator;
@@ -151,13 +152,13 @@ struct K7161Triggers : K7161 {
     }
     /// As parts of what a saturated track gives to a reader with 5 mA right above it.
     static Reals amplitudes(std::uint32_t parametric) {
-        constexpr double kFullPeakVolts = 0.199;
+        constexpr double kFullVolts = 0.398;
         Reals positive(1024), negative(1024);
         std::int16_t points = 0;
         EXPECT_GE(tkr7164_fetch_Q(parametric, &points, positive.data(), negative.data()), 0);
         positive.resize(points);
-        for (double& volts : positive)
-            volts /= kFullPeakVolts;
+        for (std::size_t i = 0; i < positive.size(); ++i)
+            positive[i] = (positive[i] + negative[i]) / kFullVolts;
         return positive;
     }
 
@@ -171,7 +172,7 @@ TEST_F(K7161Triggers, OneSequenceWritesATrackAndMeasuresItsProfile) {
     const Point read{kMove | kParametric};
     run({read, {kMove | kGenerator}, read, read, read, read, read}, {.micrometres = {4, 4, 3.4, 3.7, 4, 4.3, 4.6}});
     EXPECT_STATUS(vmxt7163_wai(generator), 0);
-    EXPECT_THAT(amplitudes(parametric), near({0, 0.02, 0.36, 0.98, 0.36, 0.02}));
+    EXPECT_THAT(amplitudes(parametric), near({0, 0, 0.32, 0.98, 0.32, 0}));
 }
 
 TEST_F(K7161Triggers, IntervalsSayHowOftenThePointsRiseAndListsGoOnOnlyWithTheirBit) {
@@ -304,7 +305,7 @@ TEST_F(K7161Triggers, AnalysersListenToBnc2OrToTheirLine) {
     EXPECT_STATUS(vmx7721_wai(second, 10), 0xBFFF0015);
 
     run({{kMove | 8}, {kMove | kBnc2 | 8}, {kMove | kBnc2}}, {.micrometres = {0.3, 0, 0.3}});
-    constexpr double kLoss = 8.69; // decibels, at the reader's width
+    constexpr double kLoss = 9.78; // decibels, just beyond the edge of the track
     double levels[2] = {};
     ASSERT_STATUS(vmx7721_levelData_Q(second, levels), 0);
     EXPECT_NEAR(levels[0] - levels[1], kLoss, 0.1);
