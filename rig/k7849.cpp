@@ -256,7 +256,6 @@ K7849::State K7849::state() const {
 void K7849::change(const std::function<void(State&)>& change) {
     std::lock_guard lock(mutex_);
     change(state_);
-    showSensors(state_);
 }
 
 void K7849::refuse(std::uint8_t status, std::string start, int times) {
@@ -305,7 +304,7 @@ void K7849::execute(std::span<const std::uint8_t> packet) {
         require(fault != Fault::garbage, kSenselessStatus);
         row->run(call);
     });
-    showSensors(state_);
+    if (known.opcode != kRegisterRead.opcode) showSensors(state_);
 
     reply_ = Bytes(1u + known.replyBytes, static_cast<std::uint8_t>(status));
     putNumber(std::span(*reply_).subspan(1), call.reply);

@@ -50,7 +50,8 @@ public:
     explicit K7849(const BenchEntry& entry);
 
     State state() const;
-    /// `device.change([](auto& state) { state.set(bit::kCoverIsOpen, true); })`
+    /// `device.change([](auto& state) { state.set(bit::kCoverIsOpen, true); })`. The sensors of arm, stopper
+    /// and lockdown show the truth again after the next command that does not just read a register.
     void change(const std::function<void(State&)>& change);
 
     /// As fail(Fault::refuse, ...), with another status than "USB Command failed".
