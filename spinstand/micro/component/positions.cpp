@@ -113,9 +113,11 @@ void Positions::SeekPosition(double radius) {
     requireInReach(radius);
     const StagePosition target = codeOf(radius);
     const std::int32_t start = driver_.port().run(command::kStagePositionQ);
-    if (target == kArbitrary) moveFrom(start, radius);
+    if (target == kArbitrary) {
+        moveFrom(start, radius);
+        arriveAt(placeOf(radius)); // the arm is there, whatever the device says to the next command
+    }
     driver_.port().run(command::kStagePosition, target);
-    if (target == kArbitrary) arriveAt(placeOf(radius));
 }
 
 void Positions::moveToUnloadPosition() {

@@ -41,10 +41,10 @@ TEST(UsbNode, PipesAreTheEndpointsOfTheFirstInterfaceInTheirOrder) {
         bytes.resize(length);
         return bytes;
     };
-    const auto node = environment.write("node", descriptor(18, 1) + descriptor(9, 2) + descriptor(9, 4) +
-                                                    descriptor(7, 5, 0x81) + descriptor(7, 5, 0x86) +
-                                                    descriptor(7, 5, 0x02) + descriptor(7, 5, 0x04) +
-                                                    descriptor(9, 4) + descriptor(7, 5, 0x88));
+    const auto node =
+        environment.write("node", descriptor(18, 1) + descriptor(9, 2) + descriptor(9, 4) + descriptor(7, 5, 0x81) +
+                                      descriptor(7, 5, 0x86) + descriptor(7, 5, 0x02) + descriptor(7, 5, 0x04) +
+                                      descriptor(9, 4) + descriptor(7, 5, 0x88));
     environment.bench(R"(\\.\K7849-0 node=)" + node.string() + "\n" + R"(\\.\gone node=/nowhere)");
     EXPECT_FALSE(openUsb(R"(\\.\gone)"));
     EXPECT_FALSE(openUsb(node.string())) << "only the bench names a node";
@@ -65,9 +65,10 @@ TEST(UsbNode, PipesAreTheEndpointsOfTheFirstInterfaceInTheirOrder) {
 
 TEST(UsbNode, WhatIsWrongInTheBenchIsTold) {
     test::Environment environment;
-    for (const auto& [bench, reason] :
-         {std::pair(R"(\\.\A)", ":1: a USB device has a model"), {R"(\\.\A node=/x baud=1)", ":1: a USB device has a model"},
-          {R"(\\.\A K7849 node=/x)", "K7849 has no option node"}, {"\\\\.\\A K7849\n\\\\.\\a K7849", ":2: a resource twice"}}) {
+    for (const auto& [bench, reason] : {std::pair(R"(\\.\A)", ":1: a USB device has a model"),
+                                        {R"(\\.\A node=/x baud=1)", ":1: a USB device has a model"},
+                                        {R"(\\.\A K7849 node=/x)", "K7849 has no option node"},
+                                        {"\\\\.\\A K7849\n\\\\.\\a K7849", ":2: a resource twice"}}) {
         environment.bench(bench);
         testing::internal::CaptureStderr();
         EXPECT_FALSE(openUsb(R"(\\.\A)"));

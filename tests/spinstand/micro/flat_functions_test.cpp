@@ -134,9 +134,15 @@ TEST_F(MicroFunctions, SpeedCodeFollowsTheMotorsDriver) {
 
 TEST_F(MicroFunctions, SpeedWithoutACodeIsRefusedAndCodeWithoutASpeedReadsAsZero) {
     constexpr double kClock = 12.096e6, kNoNumber = std::numeric_limits<double>::quiet_NaN();
-    for (const auto& [driver, poles, clock, rpm] :
-         {std::tuple(4, 8, kClock, 200.0), {4, 8, kClock, 0}, {4, 8, kClock, -7200}, {4, 8, kClock, kNoNumber},
-          {4, 8, 0, 7200}, {3, 8, 0, 7200}, {3, 8, kClock, 90}, {0, 0, kClock, 7200}, {5, 8, kClock, 7200}}) {
+    for (const auto& [driver, poles, clock, rpm] : {std::tuple(4, 8, kClock, 200.0),
+                                                    {4, 8, kClock, 0},
+                                                    {4, 8, kClock, -7200},
+                                                    {4, 8, kClock, kNoNumber},
+                                                    {4, 8, 0, 7200},
+                                                    {3, 8, 0, 7200},
+                                                    {3, 8, kClock, 90},
+                                                    {0, 0, kClock, 7200},
+                                                    {5, 8, kClock, 7200}}) {
         EXPECT_STATUS(vmxt7849_spindleDriver(vi, driver, poles, 0, 4), 0);
         EXPECT_STATUS(vmxt7849_refClock(vi, 0, clock), 0);
         sent();

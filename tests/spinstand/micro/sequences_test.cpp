@@ -233,6 +233,15 @@ TEST_F(MicroSequences, NothingMovesFromAnUnknownPosition) {
     EXPECT_EQ(state(), 0x2220);
 }
 
+TEST_F(MicroSequences, SeekThatFailsAfterItsMoveKnowsWhereTheHeadIs) {
+    load();
+    succeed(seek(0.035));
+    device->refuse(0x32, "05");
+    EXPECT_STATUS(seek(0.025), 0x80040485);
+    EXPECT_STATUS(seek(0.03), 0);
+    EXPECT_NEAR(rig::signalModel().headPositionMetres(), 0.03, 3 * kOnePulse);
+}
+
 TEST_F(MicroSequences, UnloadThatDoesNotGetHomeStillEndsUnlessTheHardwareFailed) {
     load();
     listen();

@@ -70,20 +70,36 @@ TEST_F(MicroService, EachGroupLastsOnlyWhenItIsSaved) {
         std::function<Reals()> show;
         HRESULT (Svc::*save)(), (Svc::*recall)();
     } groups[] = {
-        {[&](int16_t n) { service->SetHardwareRevision(std::string(n, 'h')), service->SetSerialNumber(std::string(n, 's')); },
-         [&] { return Reals{1.0 * get(&Svc::GetHardwareRevision).size(), 1.0 * get(&Svc::GetSerialNumber).size()}; },
+        {[&](int16_t n) {
+             service->SetHardwareRevision(std::string(n, 'h')), service->SetSerialNumber(std::string(n, 's'));
+         },
+         [&] {
+             return Reals{1.0 * get(&Svc::GetHardwareRevision).size(), 1.0 * get(&Svc::GetSerialNumber).size()};
+         },
          &Svc::SaveSystemInfo, &Svc::RecallSystemInfo},
         {[&](int16_t n) { service->SetSpinstandType(n), service->SetDiskSizeConfig(0, n); },
-         [&] { double min; return Reals{1.0 * get(&Svc::GetSpinstandType), get(&Svc::GetDiskSizeConfig, &min)}; },
+         [&] {
+             double min;
+             return Reals{1.0 * get(&Svc::GetSpinstandType), get(&Svc::GetDiskSizeConfig, &min)};
+         },
          &Svc::SaveSpinstandConfig, &Svc::RecallSpinstandConfig},
-        {[&](int16_t n) { service->SetStopperPosition(STOPPERPOS_OD, n), service->SetStageConfiguration(STAGECONF_OFFSET, n); },
-         [&] { return Reals{get(&Svc::GetStopperPosition, STOPPERPOS_OD), get(&Svc::GetStageConfiguration, STAGECONF_OFFSET)}; },
+        {[&](int16_t n) {
+             service->SetStopperPosition(STOPPERPOS_OD, n), service->SetStageConfiguration(STAGECONF_OFFSET, n);
+         },
+         [&] {
+             return Reals{get(&Svc::GetStopperPosition, STOPPERPOS_OD),
+                          get(&Svc::GetStageConfiguration, STAGECONF_OFFSET)};
+         },
          &Svc::SaveCustomerConfig, &Svc::RecallCustomerConfig},
         {[&](int16_t n) { service->SetStageProperty(11, n); },
-         [&] { return Reals{1.0 * std::get<int32_t>(get(&Svc::GetStageProperty, 11))}; },
-         &Svc::SaveStageProperty, &Svc::RecallStageProperty},
+         [&] { return Reals{1.0 * std::get<int32_t>(get(&Svc::GetStageProperty, 11))}; }, &Svc::SaveStageProperty,
+         &Svc::RecallStageProperty},
         {[&](int16_t n) { service->SetSpindleProperty(3, n), service->SetSpindleSpeedRangeConfig(0, n); },
-         [&] { int32_t min; return Reals{std::get<double>(get(&Svc::GetSpindleProperty, 3)), 1.0 * get(&Svc::GetSpindleSpeedRangeConfig, &min)}; },
+         [&] {
+             int32_t min;
+             return Reals{std::get<double>(get(&Svc::GetSpindleProperty, 3)),
+                          1.0 * get(&Svc::GetSpindleSpeedRangeConfig, &min)};
+         },
          &Svc::SaveSpindleProperty, &Svc::RecallSpindleProperty},
         {[&](int16_t n) {
              const Reals all(5, n), none(2);
@@ -96,13 +112,13 @@ TEST_F(MicroService, EachGroupLastsOnlyWhenItIsSaved) {
              double unused, most;
              Reals other;
              const double coefficient = get(&Svc::GetPiezoCalCoef, &unused, &unused, &unused, &most).at(4);
-             return Reals{1.0 * get(&Svc::GetPiezoSerialNumber).size(), 1.0 * get(&Svc::GetPiezoAdjust, 5), coefficient, most,
-                          get(&Svc::GetPiezoControlData, &other, &other, &other, &other).at(1)};
+             return Reals{1.0 * get(&Svc::GetPiezoSerialNumber).size(), 1.0 * get(&Svc::GetPiezoAdjust, 5), coefficient,
+                          most, get(&Svc::GetPiezoControlData, &other, &other, &other, &other).at(1)};
          },
          &Svc::SavePiezoData, &Svc::RecallPiezoData},
         {[&](int16_t n) { service->SetBacklashCompen(4, n); },
-         [&] { return Reals{1.0 * get(&Svc::GetBacklashCompen, 4)}; },
-         &Svc::SaveBacklashCompenData, &Svc::RecallBacklashCompenData},
+         [&] { return Reals{1.0 * get(&Svc::GetBacklashCompen, 4)}; }, &Svc::SaveBacklashCompenData,
+         &Svc::RecallBacklashCompenData},
     };
     begin();
     for (const auto& [set, show, save, recall] : groups) {
@@ -142,7 +158,8 @@ TEST_F(MicroService, MovesThePartsInItsOwnTerms) {
     setsAndReads(&Svc::put_SpindleState, &Svc::get_SpindleState, SPINDLESTATE_RUN, "03 02");
     setsAndReads(&Svc::SetHeadFace, &Svc::GetHeadFace, SSHEADFACE_DOWNFACE, "3E 01");
     setsAndReads(&Svc::SetHeadFace, &Svc::GetHeadFace, SsHeadFaceType{2}, "3E 00");
-    setsAndReads(&Svc::put_PiezoLoop, &Svc::get_PiezoLoop, true, "E4 00 00, E4 01 00, E4 02 00, E4 03 00, E4 04 00, E4 05 00, E5 01");
+    setsAndReads(&Svc::put_PiezoLoop, &Svc::get_PiezoLoop, true,
+                 "E4 00 00, E4 01 00, E4 02 00, E4 03 00, E4 04 00, E4 05 00, E5 01");
     expect(service->StageJogControl(true, 10), "28 01 00 0A");
     expect(service->PokeCpldRegister(7, 0x5A), "E3 07 5A");
     expect(service->put_SpindleState(SPINDLESTATE_UNLOCK), "");
@@ -172,8 +189,9 @@ TEST_F(MicroService, EachSensorIsItsBit) {
         HRESULT (Svc::*sense)(bool*);
         int address;
         std::uint8_t active;
-    } rows[] = {{&Svc::get_SenseSpindleSet, 0, 0x40}, {&Svc::get_SenseVacuum, 0, 0xFB}, {&Svc::get_SenseOuterCover, 0, 0x7F},
-                {&Svc::get_SenseEmergency, 0, 0x20},  {&Svc::get_PiezoBalanced, 6, 0xF7}, {&Svc::get_SenseLockdown, 5, 0x80}};
+    } rows[] = {{&Svc::get_SenseSpindleSet, 0, 0x40}, {&Svc::get_SenseVacuum, 0, 0xFB},
+                {&Svc::get_SenseOuterCover, 0, 0x7F}, {&Svc::get_SenseEmergency, 0, 0x20},
+                {&Svc::get_PiezoBalanced, 6, 0xF7},   {&Svc::get_SenseLockdown, 5, 0x80}};
     for (const auto& [sense, address, active] : rows) {
         setRegister(address, active);
         EXPECT_TRUE(get(sense)) << int{active};
