@@ -1,9 +1,21 @@
 #include "tkr7300/measure.h"
 
 #include "capi/call.h"
+#include "capi/meas/configuration/auto_config.h"
 #include "capi/meas/settings/rules.h"
 
 using namespace capi;
+
+namespace {
+
+void autoConfig(CTkr7300Meas& meas, double* referenceTaa, double* referenceWidth) {
+    *referenceTaa = *referenceWidth = kNotANumber;
+    CAutoConfig job(meas);
+    meas.runUnrecorded(job);
+    job.results(referenceTaa, referenceWidth);
+}
+
+} // namespace
 
 int32_t tkr7300_executionMode(uint32_t session, int16_t mode) {
     return store(session, &Settings::executionMode, rule::zeroOrOne, mode);
@@ -31,6 +43,10 @@ int32_t tkr7300_releaseSetup(uint32_t session, int32_t handle) {
 int32_t tkr7300_releaseSetupAll(uint32_t session) { return call(session, &CTkr7300Meas::releaseSetupAll); }
 int32_t tkr7300_printTestHndl(uint32_t session, int32_t fileDescriptor, int32_t handle) {
     return call(session, &CTkr7300Meas::printTestHndl, fileDescriptor, handle);
+}
+
+int32_t tkr7300_autoConfig(uint32_t session, double* referenceTaa, double* referenceWidth) {
+    return call({session, kDriveOn}, autoConfig, referenceTaa, referenceWidth);
 }
 
 int32_t tkr7300_autoConfigEraseBand(uint32_t session, double range, double pitch) {

@@ -1,6 +1,8 @@
 #include "tkr7300/position.h"
 
 #include "capi/call.h"
+#include "capi/meas/position/compensation.h"
+#include "capi/meas/position/position_control.h"
 #include "capi/meas/settings/rules.h"
 
 using namespace capi;
@@ -43,6 +45,25 @@ int32_t tkr7300_trackOffsetCompValue_Q(uint32_t session, double* offset) {
     return call(session, &Core::trackOffsetCompValueQ, offset);
 }
 
+int32_t tkr7300_writeTrackOffsetCompPattern(uint32_t session) {
+    return runOnce<CompensationJob>({session, kDriveOn}, &CTrackOffsetCompensation::writePattern);
+}
+int32_t tkr7300_trackOffsetCompPatternAuto(uint32_t session) {
+    return runOnce<CompensationJob>({session, kDriveOn}, &CTrackOffsetCompensation::writePatternAuto);
+}
+int32_t tkr7300_executeTrackOffsetComp(uint32_t session) {
+    return runOnce<CompensationJob>({session, kDriveOn}, &CTrackOffsetCompensation::applyCompensation);
+}
+int32_t tkr7300_measureTrackOffsetPositionError(uint32_t session) {
+    return call({session, kDriveOn}, [](CTkr7300Meas& meas) {
+        meas.run(meas.kept<PositionErrorJob>(), Results::ofThisJob, Returns::atEnd);
+    });
+}
+int32_t tkr7300_trackOffsetPositionError_Q(uint32_t session, double* error) {
+    clear(error);
+    return result(session, MeasJobType::positionError, &PositionErrorJob::positionErrorQ, error);
+}
+
 int32_t tkr7300_positionControlState(uint32_t session, uint16_t on) {
     return call({session, kPositionControl}, &Core::positionControlState, on);
 }
@@ -76,6 +97,20 @@ int32_t tkr7300_positionControlMarkProfile(uint32_t session, int16_t points, dou
 }
 int32_t tkr7300_positionControlMarkProfile_Q(uint32_t session, int16_t* points, double* range) {
     return recall({session, kPositionControl}, &Settings::markProfile, points, range);
+}
+
+int32_t tkr7300_writePositionControlMark(uint32_t session) {
+    return runOnce<MarkWriteJob>({session, kPositionControl | kDriveOn});
+}
+int32_t tkr7300_executePositionControlComp(uint32_t session) {
+    return runOnce<MarkCompensationJob>({session, kPositionControl | kDriveOn});
+}
+int32_t tkr7300_positionControlMarkProfileData_Q(uint32_t session, int16_t* points, double* offsets,
+                                                 double* upperLevels, double* lowerLevels, double* signals) {
+    const auto read = [](CTkr7300Meas& meas, auto... outputs) {
+        meas.kept<CPositionControlMarkSeq>().profileDataQ(outputs...);
+    };
+    return call({session, kPositionControl}, read, points, offsets, upperLevels, lowerLevels, signals);
 }
 
 int32_t tkr7300_autoAlignmentAssumeRadius(uint32_t session, double radius) {

@@ -2,6 +2,7 @@
 
 #include "capi/call.h"
 #include "capi/meas/jobs/writing.h"
+#include "capi/meas/position/position_control.h"
 #include "capi/meas/settings/rules.h"
 
 using namespace capi;
@@ -107,6 +108,37 @@ int32_t tkr7300_writeMultiplePositionControlState(uint32_t session, int16_t on) 
 }
 int32_t tkr7300_writeMultiplePositionControlState_Q(uint32_t session, int16_t* on) {
     return recall({session, kPositionControl}, &Settings::writeMultiplePositionControlState, on);
+}
+
+int32_t tkr7300_writeMultiplePositionControl(uint32_t session, double offset, int32_t count, int32_t interval) {
+    return measure<CControlledWriteSeq>({session, kPositionControl | kDriveOn}, MeasJobType::write, offset, count,
+                                        interval);
+}
+int32_t tkr7300_setupWriteMultiplePositionControl(uint32_t session, double offset, int32_t count, int32_t interval,
+                                                  int32_t* handle) {
+    return setup<CControlledWriteSeq>({session, kPositionControl}, handle, MeasJobType::write, offset, count, interval);
+}
+int32_t tkr7300_eraseMultiplePositionControl(uint32_t session, double offset, int32_t count, int32_t interval) {
+    return measure<CControlledWriteSeq>({session, kPositionControl | kDriveOn}, MeasJobType::erase, offset, count,
+                                        interval);
+}
+int32_t tkr7300_setupEraseMultiplePositionControl(uint32_t session, double offset, int32_t count, int32_t interval,
+                                                  int32_t* handle) {
+    return setup<CControlledWriteSeq>({session, kPositionControl}, handle, MeasJobType::erase, offset, count, interval);
+}
+int32_t tkr7300_writeMultiplePositionControlMarkData_Q(uint32_t session, int16_t* points, double* offsets,
+                                                       double* upperLevels, double* lowerLevels, double* signals) {
+    return result({session, kPositionControl}, MeasJobType::controlledWrite, &CControlledWriteSeq::markDataQ, points,
+                  offsets, upperLevels, lowerLevels, signals);
+}
+int32_t tkr7300_writeMultiplePositionControlInfoData_Q(uint32_t session, int16_t* entries, double* upperLevels,
+                                                       double* lowerLevels, double* errors) {
+    return result({session, kPositionControl}, MeasJobType::controlledWrite, &CControlledWriteSeq::infoDataQ, entries,
+                  upperLevels, lowerLevels, errors);
+}
+int32_t tkr7300_writeMultiplePositionControlZeroOffsetData_Q(uint32_t session, int16_t* entries, double* values) {
+    return result({session, kPositionControl}, MeasJobType::controlledWrite, &CControlledWriteSeq::zeroOffsetDataQ,
+                  entries, values);
 }
 
 int32_t tkr7300_burstPatternConfig(uint32_t session, double start, double length) {

@@ -20,6 +20,7 @@ namespace instrument = core::instrument;
 namespace option = core::option;
 namespace parameter = core::parameter;
 namespace pattern = core::pattern;
+namespace trigger_delay = core::trigger_delay;
 
 inline constexpr ErrorSource kMeasSource{"..\\meas\\ctkr7300meas"};
 inline constexpr ErrorSource kJobSource{"..\\meas\\cmeasseq"};

@@ -129,6 +129,15 @@ Sequence::Sequence(Core& core, std::int16_t sectors) : CoreObject(core, &Core::d
     core.createSequence(sectors, newHandle());
 }
 
+Sequence Sequence::of(Core& core, const std::vector<Segment>& segments, std::int16_t triggerDelay) {
+    const Sequence sequence(core);
+    for (const Segment& segment : segments)
+        sequence.add(segment);
+    sequence.configure(config::kMainTriggerDelayMode, triggerDelay);
+    sequence.setup();
+    return sequence;
+}
+
 std::uint32_t Sequence::add(const Segment& segment) const {
     segment.complete();
     return addPart(&Core::addSegment, segment);
@@ -143,14 +152,31 @@ void Sequence::setup() const {
     core().setupSequence(handle());
 }
 
-Readings Sequence::results(const ReadAddress& at) const {
+Readings Sequence::roomForResults(const ReadAddress& at) const {
     std::int16_t loops = 0, points = 0, valuesPerPoint = 0;
     core().prmResultPoinQ(handle(), at.segment, at.read, &loops, &points, &valuesPerPoint);
     Readings readings;
     readings.valuesPerPoint = valuesPerPoint;
     readings.values.resize(readings.valuesPerPoint * loops * points);
+    return readings;
+}
+
+Readings Sequence::results(const ReadAddress& at) const {
+    Readings readings = roomForResults(at);
     readings.status = core().prmResultQ(handle(), at.segment, at.read, readings.values.data());
     return readings;
+}
+
+Readings Sequence::subsegmentResults(const ReadAddress& at, std::int16_t subsegment) const {
+    Readings readings = roomForResults(at);
+    readings.status = core().prmSubsegResultQ(handle(), at.segment, at.read, subsegment, readings.values.data());
+    return readings;
+}
+
+std::vector<std::int32_t> Sequence::statuses(const ReadAddress& at) const {
+    std::vector<std::int32_t> statuses(roomForResults(at).values.size());
+    core().prmMeasStatQ(handle(), at.segment, at.read, statuses.data());
+    return statuses;
 }
 
 Readings Sequence::wave(const ReadAddress& at) const {

@@ -130,6 +130,9 @@ class Sequence : public CoreObject {
 public:
     explicit Sequence(Core&, std::int16_t sectors = 1);
 
+    /// Of these segments, and set up. The delay is one of trigger_delay::.
+    static Sequence of(Core&, const std::vector<Segment>&, std::int16_t triggerDelay = trigger_delay::kAutomatic);
+
     std::uint32_t add(const Segment&) const;
     /// Sets one of config::.
     void configure(std::int16_t item, double value) const;
@@ -138,8 +141,14 @@ public:
 
     /// Of the last run. Raw points, traces and waveforms exist only for the last read of their kind.
     Readings results(const ReadAddress&) const;
+    Readings subsegmentResults(const ReadAddress&, std::int16_t subsegment) const;
+    /// One for each value of the results.
+    std::vector<std::int32_t> statuses(const ReadAddress&) const;
     Readings wave(const ReadAddress&) const;
     std::int32_t wavePoints(const ReadAddress&) const;
+
+private:
+    Readings roomForResults(const ReadAddress&) const;
 };
 
 } // namespace capi

@@ -6,6 +6,7 @@
 #include "capi/meas/core_objects.h"
 
 #include <cstdint>
+#include <optional>
 
 namespace capi {
 
@@ -50,6 +51,9 @@ enum class MeasJobType : std::int32_t {
     registerSweep = 38,
     ber747 = 39,
     userSequence = 41,
+    autoConfig = 43,
+    berOptimize = 44,
+    berAutoRange = 45,
     popcornNoiseCt = 46,
     shnr = 47,
     writeBurst = 48,
@@ -69,6 +73,7 @@ enum class MeasJobType : std::int32_t {
     multipleRegisterSweep = 64,
     autoAlignment = 65,
     sectoredOverwrite = 66,
+    controlledWrite = 67,
 };
 
 class CSeqJob {
@@ -103,5 +108,13 @@ public:
 protected:
     Sequence sequence;
 };
+
+/// For a job that keeps its results itself: those of the last run, or tkr7300_ERROR_DATA_CORRUPT when that did not
+/// complete.
+template <typename Results>
+const Results& completed(const std::optional<Results>& results) {
+    if (!results) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
+    return *results;
+}
 
 } // namespace capi

@@ -132,4 +132,13 @@ enum : std::int16_t {
 };
 }
 
+/// The values of config::kMainTriggerDelayMode: where after the index a sequence's revolution begins.
+namespace trigger_delay {
+enum : std::int16_t {
+    kAutomatic = 0, // behind the compensation pattern or the marks of position control, if one of them is on
+    kMinimum = 1,
+    kBehindCompensationPattern = 2,
+};
+}
+
 } // namespace core

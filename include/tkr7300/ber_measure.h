@@ -1,4 +1,4 @@
-/* Error rates: the settings of their measurements, and the read channel in sequences of your own.
+/* Error rates: their measurements with their settings, and the read channel in sequences of your own.
 
    These functions answer tkr7300_ERROR_NOT_INIT without the read channel, unless their description says otherwise.
    Patterns are those of ber.h, from 31 on; positions are track offsets. */
@@ -54,6 +54,110 @@ int32_t tkr7300_BER_optimizeSequenceConfig_Q(uint32_t session, int16_t* seqType)
    module. */
 int32_t tkr7300_BER_trackOffsetCompInterval(uint32_t session, int32_t revolutions);
 int32_t tkr7300_BER_trackOffsetCompInterval_Q(uint32_t session, int32_t* revolutions);
+
+/* Write the selected pattern at a track offset, once or 1 to 1024 times. Like the optimisation, they return when they
+   have ended, whatever the execution mode, and leave no results to read. */
+int32_t tkr7300_BER_write(uint32_t session, double offset);
+int32_t tkr7300_BER_writeMultiple(uint32_t session, double offset, int16_t counts);
+int32_t tkr7300_BER_setupWriteMultiple(uint32_t session, double offset, int16_t counts, int32_t* handle);
+
+/* Where the board has it: tune the channel's registers to the head (tkr7300_ERROR_INV_SETUP when the categories 3 or 4
+   are to be tuned without writing), or find only the range of the channel quality. Both overwrite the track. */
+int32_t tkr7300_BER_optimize(uint32_t session);
+int32_t tkr7300_BER_autoRangeChannelQuality(uint32_t session);
+
+/* The error rate at 1 to 64 points, which share the byte count. Sequence type 0 erases the band first, 0 and 1 write
+   the track and its neighbours for each point, 2 only reads. The rate is error bytes * bits for each wrong byte / the
+   bits of the sectors that were counted, or 1 without any. Counts stop at 2147483647. Further errors are the bursts.
+   With the compensation pattern of position.h switched on, the head is put back on the track before each write and
+   read; type 0 then takes a new reference of the pattern. */
+int32_t tkr7300_BER_measureBer(uint32_t session, int16_t seqType, int16_t averages);
+int32_t tkr7300_BER_setupBer(uint32_t session, int16_t seqType, int16_t averages, int32_t* handle);
+int32_t tkr7300_BER_ber_Q(uint32_t session, double* ber, int32_t* errorBytes, int32_t* sectorsRead,
+                          int32_t* sectorsNotCounted);
+int32_t tkr7300_BER_berEx_Q(uint32_t session, double* ber, int32_t* errorBytes, int32_t* furtherErrors,
+                            int32_t* sectorsRead, int32_t* sectorsNotCounted);
+
+/* Its counts for each point and, with data logging on, for each sector. A Size query gives the length of the arrays. */
+int32_t tkr7300_BER_berDataSize_Q(uint32_t session, int32_t* points);
+int32_t tkr7300_BER_berData_Q(uint32_t session, int32_t* errorBytes, int32_t* sectorsNotCounted);
+int32_t tkr7300_BER_berDataEx_Q(uint32_t session, int32_t* errorBytes, int32_t* furtherErrors,
+                                int32_t* sectorsNotCounted);
+int32_t tkr7300_BER_sectorErrorCountSize_Q(uint32_t session, int32_t* sectors);
+int32_t tkr7300_BER_sectorErrorCount_Q(uint32_t session, int32_t* errorBytes, int32_t* notCounted);
+int32_t tkr7300_BER_sectorErrorCountEx_Q(uint32_t session, int32_t* errorBytes, int32_t* furtherErrors,
+                                         int32_t* notCounted);
+
+/* How often errors of each of 10 lengths occurred, where the board counts that, and each wrong byte of the last read.
+ */
+int32_t tkr7300_BER_errorLengthHistogram_Q(uint32_t session, int32_t* histogram);
+int32_t tkr7300_BER_errorRawDataSize_Q(uint32_t session, int32_t* errors);
+int32_t tkr7300_BER_errorRawData_Q(uint32_t session, int32_t* sectors, int32_t* positions, int32_t* readBytes,
+                                   int32_t* writtenBytes);
+
+/* The channel's own figure for the quality of the signal, at one point and for each of its sectors; lower is better. */
+int32_t tkr7300_BER_measureChannelQuality(uint32_t session, int16_t seqType);
+int32_t tkr7300_BER_setupChannelQuality(uint32_t session, int16_t seqType, int32_t* handle);
+int32_t tkr7300_BER_channelQuality_Q(uint32_t session, double* quality, int32_t* errorBytes, int32_t* sectorsRead,
+                                     int32_t* sectorsNotCounted);
+int32_t tkr7300_BER_channelQualityRawDataSize_Q(uint32_t session, int32_t* sectors);
+int32_t tkr7300_BER_channelQualityRawData_Q(uint32_t session, double* qualities, int32_t* errorBytes);
+
+/* The error rate at 1 to 201 offsets within a range (above 0) of the read track offset, 1 to 100 times; the track is
+   written at offset 0. The measurement function is 11 and the data type 16. The off-track capability is the width in
+   which the rate stays at or below its threshold, and the sides are its parts above and below the read track offset:
+   tkr7300_ERROR_THRESHOLD_NOT_FOUND unless the profile crosses the threshold twice. The results hold while the read
+   track offset stays. */
+int32_t tkr7300_BER_measureTrackProfile(uint32_t session, int16_t seqType, int16_t measFunc, int16_t points,
+                                        double range, int16_t averages);
+int32_t tkr7300_BER_setupTrackProfile(uint32_t session, int16_t seqType, int16_t measFunc, int16_t points, double range,
+                                      int16_t averages, int32_t* handle);
+int32_t tkr7300_BER_trackProfileData_Q(uint32_t session, int16_t dataType, double* offsets, double* rates);
+int32_t tkr7300_BER_trackProfileDataEx_Q(uint32_t session, int16_t dataType, double* offsets, double* rates,
+                                         int32_t* errorBytes, int32_t* sectorsRead, int32_t* sectorsNotCounted);
+int32_t tkr7300_BER_calculateOtc_Q(uint32_t session, double* otc, double* plusSide, double* minusSide);
+
+/* The 747 curve: the off-track capability with two neighbours at each of 1 to 201 distances, none greater than the one
+   before. From the first distance that leaves no capability the curve is 0; when that is the first of all, the
+   measurement fails with tkr7300_ERROR_THRESHOLD_NOT_FOUND. */
+int32_t tkr7300_BER_measure747(uint32_t session, int32_t points, const double* offsets);
+int32_t tkr7300_BER_setup747(uint32_t session, int32_t points, const double* offsets, int32_t* handle);
+int32_t tkr7300_BER_747DataSize_Q(uint32_t session, int32_t* points);
+int32_t tkr7300_BER_747Data_Q(uint32_t session, double* capabilities);
+
+/* The channel quality for each of 1 to 128 values (0 to 0xFFFF) of a register's field. Sequence type 1 writes the track
+   for each value, 2 only once. The register is put back afterwards. */
+int32_t tkr7300_BER_measureChannelIcRegisterSweep(uint32_t session, int16_t seqType, int32_t address, int32_t msb,
+                                                  int32_t lsb, int16_t points, const int32_t* values);
+int32_t tkr7300_BER_setupChannelIcRegisterSweep(uint32_t session, int16_t seqType, int32_t address, int32_t msb,
+                                                int32_t lsb, int16_t points, const int32_t* values, int32_t* handle);
+int32_t tkr7300_BER_channelIcRegisterSweepData_Q(uint32_t session, double* qualities, int32_t* errorBytes,
+                                                 int32_t* sectorsNotCounted);
+
+/* The same for 1 to 16 fields that step together, where the board can set so many at once. The values, 500 at most, are
+   those of all fields for the first point, then those for the second, and so on. */
+int32_t tkr7300_BER_measureChannelIcMultipleRegisterSweep(uint32_t session, int16_t seqType, int16_t fields,
+                                                          const int32_t* addresses, const int32_t* msbs,
+                                                          const int32_t* lsbs, int16_t points, const int32_t* values);
+int32_t tkr7300_BER_setupChannelIcMultipleRegisterSweep(uint32_t session, int16_t seqType, int16_t fields,
+                                                        const int32_t* addresses, const int32_t* msbs,
+                                                        const int32_t* lsbs, int16_t points, const int32_t* values,
+                                                        int32_t* handle);
+int32_t tkr7300_BER_channelIcMultipleRegisterSweepData_Q(uint32_t session, double* qualities, int32_t* errorBytes,
+                                                         int32_t* sectorsNotCounted);
+
+/* The squeeze erases the band, writes the back neighbours (type 0 to 3, as above) and the track, and then reads the
+   track after writing the fore neighbours (type 1 to 3) at each of 1 to 101 distances; all this 1 to 64 times. It
+   follows the compensation pattern like the error rate of sequence type 0. */
+int32_t tkr7300_BER_measureAdjacentTrackSqueeze(uint32_t session, int16_t backType, int16_t backPattern,
+                                                double backPosition, int16_t foreType, int16_t forePattern,
+                                                int16_t points, const double* offsets, int16_t averages);
+int32_t tkr7300_BER_setupAdjacentTrackSqueeze(uint32_t session, int16_t backType, int16_t backPattern,
+                                              double backPosition, int16_t foreType, int16_t forePattern,
+                                              int16_t points, const double* offsets, int16_t averages, int32_t* handle);
+int32_t tkr7300_BER_adjacentTrackSqueezeData_Q(uint32_t session, double* rates);
+int32_t tkr7300_BER_adjacentTrackSqueezeDataEx_Q(uint32_t session, double* rates, int32_t* errorBytes,
+                                                 int32_t* sectorsRead, int32_t* sectorsNotCounted);
 
 /* Whether sequences of your own may use the read channel; at first they may. Needs no module and leaves a job alone. */
 int32_t tkr7300_BER_udsState(uint32_t session, int16_t on);

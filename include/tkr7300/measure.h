@@ -34,6 +34,13 @@ int32_t tkr7300_releaseSetup(uint32_t session, int32_t handle);
 int32_t tkr7300_releaseSetupAll(uint32_t session);
 int32_t tkr7300_printTestHndl(uint32_t session, int32_t fileDescriptor, int32_t handle);
 
+/* Finds the gain, the isolated-pulse reference (volts, and the width in metres) and the noise level, on a track that it
+   writes and erases in the middle of the data area; a spinstand component's head stays where it is. These stay in
+   force, all other settings and the head's place are put back. It waits for its end and needs currents that write,
+   erase and read. After a failure, such as tkr7300_ERROR_AUTO_CONFIG_FAILED, the outputs are 9.91e37 and the references
+   are the old ones. */
+int32_t tkr7300_autoConfig(uint32_t session, double* referenceTaa, double* referenceWidth);
+
 /* The automatic configuration erases a band (range up to the largest track offset, at first 3e-6; pitch 5e-8 to
    6e-6, at first 3e-7) and finds the track by a profile (at first 2e-6 and 101 points; 1 to 201). */
 int32_t tkr7300_autoConfigEraseBand(uint32_t session, double range, double pitch);

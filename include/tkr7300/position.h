@@ -31,6 +31,18 @@ int32_t tkr7300_trackOffsetCompRevolution_Q(uint32_t session, int16_t* revolutio
 int32_t tkr7300_trackOffsetCompValue(uint32_t session, double offset);
 int32_t tkr7300_trackOffsetCompValue_Q(uint32_t session, double* offset);
 
+/* Writing the pattern erases its part of the revolution within the profile's range, and measures the profile as the
+   reference: from then on the head belongs where it was at that moment. The automatic form first sets the pattern's
+   offset to half the width of a burst, where the reader hears both sides best. A correction changes the value by the
+   position error, which is positive when the head has moved to higher offsets. Correcting and measuring need a
+   reference of the present pattern, position and profile (tkr7300_ERROR_CAL_DATA_CORRUPT), and fail with
+   tkr7300_ERROR_CAL_FAILED when the reader does not hear both sides. All wait for their end. */
+int32_t tkr7300_writeTrackOffsetCompPattern(uint32_t session);
+int32_t tkr7300_trackOffsetCompPatternAuto(uint32_t session);
+int32_t tkr7300_executeTrackOffsetComp(uint32_t session);
+int32_t tkr7300_measureTrackOffsetPositionError(uint32_t session);
+int32_t tkr7300_trackOffsetPositionError_Q(uint32_t session, double* error);
+
 /* Position control reads four marks at the start of each revolution. They carry one of the patterns 0 to 10 or 20 to
    23 and lie a pitch apart (at first 1e-6). Their delays are 0 to 0.005 s, their apertures 1e-6 to 0.005 s. Their
    profile has 2 to 10 points in a range of 0 to 1. */
@@ -46,6 +58,16 @@ int32_t tkr7300_positionControlMarkGateConfig_Q(uint32_t session, double* writeD
                                                 double* readDelay, double* readAperture);
 int32_t tkr7300_positionControlMarkProfile(uint32_t session, int16_t points, double range);
 int32_t tkr7300_positionControlMarkProfile_Q(uint32_t session, int16_t* points, double* range);
+
+/* The marks are written a pitch above and below the write track offset, and their profile is measured at once, within
+   its range (in pitches) of the read track offset. A correction changes the compensation value; it fails like that of
+   the track offset compensation. The query gives, for each point of the profile, the offset, the amplitudes of the
+   upper and the lower marks, and the position error signal, which is their ratio in dB. When that tells no position it
+   gives the first three and answers tkr7300_ERROR_DATA_CORRUPT. */
+int32_t tkr7300_writePositionControlMark(uint32_t session);
+int32_t tkr7300_executePositionControlComp(uint32_t session);
+int32_t tkr7300_positionControlMarkProfileData_Q(uint32_t session, int16_t* points, double* offsets,
+                                                 double* upperLevels, double* lowerLevels, double* signals);
 
 /* The automatic alignment works at a radius within the data area, and tunes at 1 to 10 pairs of skews: the first of
    each 3 to 30 degrees, the second -60 to -3. The query needs room for 10. */

@@ -67,6 +67,23 @@ int32_t tkr7300_abortFreeRunWrite(uint32_t session);
 int32_t tkr7300_writeMultiplePositionControlState(uint32_t session, int16_t on);
 int32_t tkr7300_writeMultiplePositionControlState_Q(uint32_t session, int16_t* on);
 
+/* Write or erase 1 to 1000000 times behind marks that are written around the offset first. The head is located before
+   the first block of 1 to 1000 repeats and after each block. The marks' data are those of
+   tkr7300_positionControlMarkProfileData_Q. The other two queries give an entry for each time the head was located, one
+   more than there were blocks: the two amplitudes and the position error, and the compensation value afterwards. Their
+   count stops at 32767, but all entries are written. */
+int32_t tkr7300_writeMultiplePositionControl(uint32_t session, double offset, int32_t count, int32_t interval);
+int32_t tkr7300_setupWriteMultiplePositionControl(uint32_t session, double offset, int32_t count, int32_t interval,
+                                                  int32_t* handle);
+int32_t tkr7300_eraseMultiplePositionControl(uint32_t session, double offset, int32_t count, int32_t interval);
+int32_t tkr7300_setupEraseMultiplePositionControl(uint32_t session, double offset, int32_t count, int32_t interval,
+                                                  int32_t* handle);
+int32_t tkr7300_writeMultiplePositionControlMarkData_Q(uint32_t session, int16_t* points, double* offsets,
+                                                       double* upperLevels, double* lowerLevels, double* signals);
+int32_t tkr7300_writeMultiplePositionControlInfoData_Q(uint32_t session, int16_t* entries, double* upperLevels,
+                                                       double* lowerLevels, double* errors);
+int32_t tkr7300_writeMultiplePositionControlZeroOffsetData_Q(uint32_t session, int16_t* entries, double* values);
+
 /* A burst: the part of the gate that carries transitions (start and length together 0 to 1e-4 s), their frequency
    (at first 1e8), and the gate in each sector (delay 0 to 0.01 s, aperture 1e-6 to 1e-4 s). */
 int32_t tkr7300_burstPatternConfig(uint32_t session, double start, double length);

@@ -134,9 +134,11 @@ public:
     ScriptedSession() { present = this; }
 
     /// Makes the next core.
-    static core::ITkr7300Core* makeCore() { return present->core = new ScriptedCore(present->script); }
+    static core::ITkr7300Core* makeCore() { return present->core = present->newCore(); }
 
 protected:
+    virtual ScriptedCore* newCore() { return new ScriptedCore(script); }
+
     /// Opens a session that has the position-control option.
     void openWithOption() {
         script->models = {"K7161B", "K7163D", "K7164B"};

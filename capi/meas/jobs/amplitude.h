@@ -25,6 +25,8 @@ public:
     Pair means() const;
     /// The whole of these.
     double value() const;
+    /// Of each half in each revolution.
+    std::vector<std::int32_t> statuses() const { return read_.statuses(); }
     Series series(std::int16_t dataType) const { return seriesOf(checked(dataType), read_.results()); }
 
     std::int32_t summaryQ(double* whole, double* first, double* second, double* imbalance) const;

@@ -36,6 +36,7 @@ struct Read {
 
     // Of the last run; see Sequence.
     Readings results() const { return sequence.results(at); }
+    std::vector<std::int32_t> statuses() const { return sequence.statuses(at); }
     Readings wave() const { return sequence.wave(at); }
     std::int32_t wavePoints() const { return sequence.wavePoints(at); }
 };

@@ -51,6 +51,8 @@ public:
     virtual Series profile(std::int16_t direction, std::int16_t dataType, bool corrected = true) const;
     /// Where the mean profile has half the height of its peak.
     Edges halfHeight(std::int16_t dataType) const;
+    /// Of each value that the forward scan has read.
+    std::vector<std::int32_t> forwardStatuses() const { return completed(forward_).statuses(); }
 
     std::int32_t dataQ(std::int16_t direction, std::int16_t dataType, std::int16_t correction, double* values) const;
     std::int32_t trackWidthQ(std::int16_t dataType, double* width) const;

@@ -1,0 +1,73 @@
+#include "capi/meas/position/flank.h"
+
+#include "capi/meas/evaluation/series.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace capi {
+namespace {
+
+constexpr double kFaintestVolts = 1e-9; // keeps the ratio of two levels finite
+/// Where the reader hears only noise the signal is 0, too, but flat. On a flank it gains at least so much on the way
+/// from the middle to a mark.
+constexpr double kLeastDecibelsToAMark = 3;
+/// Of the two levels at the balance. With less, the marks have been erased or left behind.
+constexpr double kLeastShareHeard = 0.25;
+
+} // namespace
+
+double MarkLevels::decibels() const {
+    return decibelsOfRatio(std::max(first, kFaintestVolts) / std::max(second, kFaintestVolts));
+}
+
+void MarkProfile::copyTo(double* offsetArray, double* firstArray, double* secondArray) const {
+    std::ranges::copy(offsets, offsetArray);
+    std::ranges::transform(levels, firstArray, &MarkLevels::first);
+    std::ranges::transform(levels, secondArray, &MarkLevels::second);
+}
+
+std::optional<Flank> Flank::of(const MarkProfile& profile, double distance) {
+    const std::vector<MarkLevels>& levels = profile.levels;
+    // A step leads from its point to the next.
+    const auto isSteep = [&](std::size_t step) {
+        const double run = profile.offsets[step + 1] - profile.offsets[step];
+        const double rise = levels[step + 1].decibels() - levels[step].decibels();
+        return run > 0 && rise / run * distance >= kLeastDecibelsToAMark;
+    };
+
+    Flank flank;
+    std::optional<std::size_t> crossing;
+    for (std::size_t step = 0; step + 1 < levels.size(); ++step) {
+        const double sum = (levels[step].sum() + levels[step + 1].sum()) / 2;
+        if (isSteep(step) && levels[step].decibels() <= 0 && 0 <= levels[step + 1].decibels() &&
+            sum > flank.sumAtBalance_) {
+            crossing = step;
+            flank.sumAtBalance_ = sum;
+        }
+    }
+    if (!crossing) return std::nullopt;
+
+    std::size_t first = *crossing, last = *crossing + 1;
+    while (first > 0 && isSteep(first - 1))
+        --first;
+    while (last + 1 < levels.size() && isSteep(last))
+        ++last;
+    for (std::size_t i = first; i <= last; ++i)
+        flank.points_.push_back({profile.offsets[i], levels[i].decibels()});
+    return flank;
+}
+
+/// Beyond its ends the flank goes on straight.
+double Flank::offsetAt(double decibels) const {
+    const auto above = std::ranges::lower_bound(points_.begin() + 1, points_.end() - 1, decibels, {}, &Point::y);
+    const Point below = above[-1];
+    return std::lerp(below.x, above->x, (decibels - below.y) / (above->y - below.y));
+}
+
+std::optional<double> Flank::positionError(const MarkLevels& heard) const {
+    if (heard.sum() < kLeastShareHeard * sumAtBalance_) return std::nullopt;
+    return offsetAt(heard.decibels()) - balance();
+}
+
+} // namespace capi
