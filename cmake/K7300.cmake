@@ -29,6 +29,11 @@ endif()
 # Results must be the same on every machine: no contraction, no fast-math.
 add_compile_options(-ffp-contract=off -Wall -Wextra -Wpedantic)
 add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor> $<$<COMPILE_LANGUAGE:CXX>:-Woverloaded-virtual>)
+# GCC 12 takes a record's value for dead when a call assigns the record next, although that call may throw and the
+# handler then needs the value: the K7161 lost the limits of its currents that way.
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND (K7300_SANITIZE OR NOT CMAKE_BUILD_TYPE STREQUAL Debug))
+    add_compile_options(-fno-tree-dse)
+endif()
 if(K7300_WERROR)
     add_compile_options(-Werror)
 endif()
