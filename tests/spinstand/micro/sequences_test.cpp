@@ -114,7 +114,9 @@ TEST_F(MicroSequences, EachStateRefusesWhatItMust) {
     expect(0x2220, {kWrong, 0, kWrong, 0, 0, kWrong});
     as<IHeadLoader>()->SetHeadLoader(false);
     expect(0x2242, {kWrong, 0, kWrong, 0, kWrong, kWrong});
+    as<IDiskSizeRestriction>()->SetDiskSizeRestriction(false);
     EXPECT_STATUS(stand->Reset(), 0);
+    EXPECT_TRUE(get(&IDiskSizeRestriction::GetDiskSizeRestriction));
     EXPECT_EQ(state(), 0x2211);
 }
 
@@ -369,6 +371,15 @@ TEST_F(MicroSequences, MovesFromAStopperTakeUpTheBacklash) {
     sent();
     EXPECT_STATUS(configure(SSLOADCONF_LOAD, 0.03), 0);
     EXPECT_EQ(sent(), "3C 54 20");
+
+    // A move of no pulses, to an unload position on the stopper itself.
+    for (const auto& [stopper, packet] : {std::pair(kInner, "39 20 00"), {kOuter, "39 C0 00"}}) {
+        configure(SSLOADCONF_UNLOAD, stopper);
+        stand->LoadHead();
+        succeed(seek(stopper));
+        EXPECT_STATUS(stand->UnloadHead(), 0);
+        EXPECT_EQ(device->log("39").at(0), packet);
+    }
 }
 
 TEST_F(MicroSequences, DataAreaNumbersTheTracksFromOutside) {

@@ -56,6 +56,9 @@ TEST_F(MicroService, SharesItsSessionWithTheFlatFunctions) {
     EXPECT_STATUS(other->Open(""), 0x80040401);
     stand->Close();
     EXPECT_STATUS(vmxt7849_reset(session), 0xBFFC0D30);
+    device->refuse(0x31, "11");
+    EXPECT_STATUS(stand->Open(""), 0x80040401);
+    EXPECT_STATUS(vmxt7849_reset(session), 0xBFFC0D30) << "a failed open leaves nothing open";
     open();
     apartment.reset();
     EXPECT_EQ(sent(), "02");
