@@ -104,7 +104,7 @@ void Operator::workIn(QDialog& window) {
     } catch (const std::exception& error) {
         ADD_FAILURE() << error.what();
     }
-    if (!alive || !window.isVisible()) return;
+    if (!alive || !window.isVisible() || !window.isModal()) return;
     ADD_FAILURE() << "the window stayed open: " << title;
     window.hide();
 }
@@ -157,6 +157,14 @@ void Operator::pick(QComboBox& list, const std::string& entry) {
     if (!list.view()->isVisible()) return; // locked or disabled
     list.view()->setCurrentIndex(list.model()->index(row, 0));
     press(*list.view(), Qt::Key_Return);
+}
+
+void Operator::clickTab(QTabBar& tabs, const std::string& caption) {
+    QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    for (int tab = 0; tab < tabs.count(); ++tab)
+        if (tabs.isTabVisible(tab) && tabs.tabText(tab).toStdString() == caption)
+            return QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(tab).center());
+    throw std::runtime_error("there is no tab " + caption);
 }
 
 void Operator::turnWheel(QWidget& widget) {

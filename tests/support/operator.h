@@ -4,6 +4,8 @@
 
 #include "tools/widgets/application.h"
 
+#include <QTabBar>
+
 #include <deque>
 #include <functional>
 #include <map>
@@ -25,8 +27,8 @@ public:
     void willAnswer(std::vector<std::string> answers);
     /// The boxes since the last call, each as "title: text".
     std::vector<std::string> takeBoxes();
-    /// What to do in a modal window when it shows next, while the click that opened it waits. If `work` leaves the
-    /// window open, the test fails.
+    /// What to do in a dialog when it shows next, while the click that opened it waits. If `work` leaves a modal
+    /// one open, the test fails.
     void willWorkIn(const std::string& title, std::function<void(QWidget& window)> work);
 
     /// The visible window with this title; null when there is none.
@@ -49,6 +51,7 @@ public:
     static void enter(QLineEdit& field, const std::string& text);
     static void press(QWidget& widget, Qt::Key key);
     static void pick(QComboBox& list, const std::string& entry);
+    static void clickTab(QTabBar& tabs, const std::string& caption);
     static void turnWheel(QWidget& widget);
     /// Lets the program run until `done`; false after half a minute.
     [[nodiscard]] static bool await(const std::function<bool()>& done);

@@ -5,8 +5,10 @@
 #include "tools/widgets/fields.h"
 
 #include <QAbstractSpinBox>
+#include <QDeadlineTimer>
 #include <QSlider>
 #include <QTabBar>
+#include <QWindow>
 
 #include <algorithm>
 #include <utility>
@@ -116,6 +118,14 @@ Poll::Poll(const QWidget& controls, std::chrono::milliseconds interval, std::fun
         tick();
         isTicking_ = false;
     });
+}
+
+void awaitPainting(QWidget& window) {
+    const QDeadlineTimer patience(std::chrono::seconds(1)); // a desktop may never show it
+    do
+        QApplication::processEvents();
+    while (window.isVisible() && !window.windowHandle()->isExposed() && !patience.hasExpired());
+    window.repaint();
 }
 
 QPushButton* button(const QString& text, std::function<void()> action) {

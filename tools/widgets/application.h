@@ -42,6 +42,9 @@ private:
     bool isTicking_ = false;
 };
 
+/// Lets a window that was just shown appear, before work that keeps the program from painting it.
+void awaitPainting(QWidget& window);
+
 QPushButton* button(const QString& text, std::function<void()> action);
 
 /// For hidden controls: tells of every mouse press on a widget that seems to do nothing, and whether it was the gesture

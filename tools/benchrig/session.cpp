@@ -1,0 +1,55 @@
+#include "tools/benchrig/session.h"
+
+#include "tools/rigcom/families.h"
+#include "tools/rigcom/statuses.h"
+
+#include <cstdlib>
+#include <utility>
+
+namespace benchrig {
+
+Family familyOf(std::int16_t type) {
+    const rigcom::SpinstandType* known = rigcom::typeOf(type);
+    if (!known) return Family::none;
+    return known->family == &rigcom::kFamilyA ? Family::a : Family::f;
+}
+
+bool Session::openSerial(std::optional<std::int16_t> type) {
+    constexpr int kPorts = 4;
+    for (int port = 1; port <= kPorts && !isAborted_; ++port) {
+        const std::string resource = "ASRL" + std::to_string(port) + "::INSTR";
+        const std::int32_t status =
+            type ? rigcom_.call(&Rigcom::rigcomSerialOpenSetType, resource.c_str(), &handle_, *type)
+                 : rigcom_.call(&Rigcom::rigcomSerialOpen, resource.c_str(), &handle_);
+        if (status == rigcom::kUnknownType) return false;
+        if (reportError(status)) break;
+    }
+    return true;
+}
+
+void Session::closeSerial() {
+    if (handle_ != 0) rigcom_.call(&Rigcom::rigcomSerialClose, std::exchange(handle_, 0));
+}
+
+std::optional<double> Session::getDacBias(Bias of) {
+    double value = 0;
+    return call(&Rigcom::rigcomDACBias_Q, of.axis, of.phase, &value) ? std::optional(value) : std::nullopt;
+}
+
+bool Session::setSpindle(std::int32_t rpm) {
+    return call(&Rigcom::rigcomSpindleStatus, rpm < 0, std::abs(rpm), rpm != 0);
+}
+
+std::optional<std::string> Session::queryCommand(const std::string& command) {
+    char reply[256] = "";
+    return call(&Rigcom::rigcomQueryCommand, command.c_str(), reply) ? std::optional<std::string>(reply) : std::nullopt;
+}
+
+bool Session::reportError(std::int32_t status) {
+    if (status == 0) return true;
+    isAborted_ = report_(status, rigcom_.textOf(&Rigcom::rigcomErrorMessage, handle_, status));
+    if (isAborted_) closeSerial();
+    return false;
+}
+
+} // namespace benchrig
