@@ -64,8 +64,9 @@ public:
         grid->addWidget(new QLabel("Check Gain"), 0, 3, 1, 2, Qt::AlignCenter);
         for (int i = 0; i < kRows; ++i)
             addRow(*grid, i);
-        grid->addWidget(taskButton("Save", "DAC data have been saved completely", [this] { return save(); }),
-                        kRows + 1, 5);
+        grid->addWidget(taskButton("Save", "DAC data have been saved completely", [this] { return save(); }), kRows + 2,
+                        5);
+        grid->setRowMinimumHeight(kRows + 1, digitsWide(1)); // apart from the last "Apply"
         grid->setColumnStretch(6, 1);
         column_->addLayout(grid);
         column_->addStretch();
@@ -116,7 +117,7 @@ private:
         });
         if (row.bias.phase == 0) grid.addWidget(axisNames_[row.bias.axis], i + 1, 0);
         grid.addWidget(new QLabel(row.bias.phase == 0 ? "Phase A" : "Phase B"), i + 1, 1);
-        for (int place = 2; QWidget* control : Controls{row.value, row.minus, row.plus, row.apply})
+        for (int place = 2; QWidget * control : Controls{row.value, row.minus, row.plus, row.apply})
             grid.addWidget(control, i + 1, place++);
     }
 
@@ -192,7 +193,8 @@ public:
                                       sizes_.add("1.8 inch", 12), sizes_.add("other", kOther)});
         choice->addLayout(row({caption, diameter_, new QLabel("[mm]")}));
         column_->addWidget(frame({}, choice), 0, Qt::AlignLeft);
-        column_->addLayout(row({taskButton("SAVE", "clamp size has been changed", [this] { return save(); }), nullptr}));
+        column_->addLayout(
+            row({taskButton("SAVE", "clamp size has been changed", [this] { return save(); }), nullptr}));
         column_->addStretch();
     }
 
@@ -256,7 +258,8 @@ private:
 class AllResetPanel : public Panel {
 public:
     explicit AllResetPanel(const Desk& desk)
-        : Panel(desk, "Spinstand All Reset", "This operation resets all of data and programs stored in the Spinstand.") {
+        : Panel(desk, "Spinstand All Reset",
+                "This operation resets all of data and programs stored in the Spinstand.") {
         column_->addLayout(
             row({taskButton("All Reset", "all of data have been cleared", [this] { return reset(); }), nullptr}));
         column_->addStretch();

@@ -16,9 +16,9 @@ constexpr struct {
     const char* caption;
     Panel* (*make)(const Desk&);
 } kTabs[] = {
-    {"S/S Data", backupPanel},          {"Diagnostic", diagnosisPanel},  {"DAC Bias Adj.", dacBiasPanel},
-    {"Phase Offs.", phaseOffsetPanel},  {"Clamp Size", clampSizePanel},  {"Spinstand Type", typePanel},
-    {"Stage Control", stagePanel},      {"Direct Control", directPanel}, {"All Reset", allResetPanel},
+    {"S/S Data", backupPanel},         {"Diagnostic", diagnosisPanel},  {"DAC Bias Adj.", dacBiasPanel},
+    {"Phase Offs.", phaseOffsetPanel}, {"Clamp Size", clampSizePanel},  {"Spinstand Type", typePanel},
+    {"Stage Control", stagePanel},     {"Direct Control", directPanel}, {"All Reset", allResetPanel},
 };
 constexpr int kFirstServiceTab = 2;
 
@@ -55,7 +55,7 @@ void MainWindow::addTabs() {
         tabs_->addTab(make(desk_), caption);
     auto* hidden = new QLabel; // the empty end of the tab strip
     hidden->setObjectName("lbHide");
-    hidden->setMinimumSize(digitsWide(6), hidden->sizeHint().height());
+    hidden->setContentsMargins(digitsWide(6), 0, 0, 0);
     tabs_->setCornerWidget(hidden);
     onHiddenPress(*hidden, [this](bool isGesture) {
         const bool areShown = tabs_->isTabVisible(kFirstServiceTab);

@@ -28,17 +28,17 @@ public:
         auto* stop = taskButton("Spindle Stop", "stop spindle", [this] { return stopSpindle(); });
         reset_ = taskButton("RESET", "reset Spinstand", [this] { return session_.phaseOffsetBalanceReset(); });
 
-        auto* motors = new QHBoxLayout;
-        motors->addLayout(column({axes_.add("X Stage", kX), axes_.add("Y Stage", kY),
-                                  axes_.add("Spindle Motor", kSpindle), axes_.add("All Motors", kAllMotors)}));
-        motors->addLayout(column({lock_, unlock_, homing_, servoOff_}));
+        auto* axes = column({axes_.add("X Stage", kX), axes_.add("Y Stage", kY), axes_.add("Spindle Motor", kSpindle),
+                             axes_.add("All Motors", kAllMotors)});
         axes_.choose(kX);
         auto* grid = new QGridLayout;
-        grid->addWidget(frame("Motors", motors), 0, 0, 2, 1);
-        grid->addWidget(frame("Head", row({load, unload})), 0, 1);
-        grid->addWidget(frame("Media", row({clamp, unclamp_})), 1, 1);
-        grid->addWidget(frame("Controller", row({reset_, nullptr})), 2, 0);
-        grid->addWidget(frame("Spindle", row({start, stop})), 2, 1);
+        grid->addWidget(frame("Axis", axes), 0, 0, 2, 1);
+        grid->addWidget(frame("Chosen Axis", column({lock_, unlock_, homing_, servoOff_})), 0, 1, 2, 1);
+        grid->addWidget(frame("Head", row({load, unload})), 0, 2);
+        grid->addWidget(frame("Media", row({clamp, unclamp_})), 1, 2);
+        grid->addWidget(frame("Controller", row({reset_})), 2, 0);
+        grid->addWidget(frame("Spindle", row({start, stop})), 2, 2);
+        grid->setHorizontalSpacing(digitsWide(2));
         column_->addLayout(grid);
         column_->addStretch();
     }

@@ -17,7 +17,8 @@ std::optional<std::int16_t> askType(QWidget& parent) {
     auto* column = new QVBoxLayout(&window);
     column->addWidget(new QLabel("Select spin stand type"));
     column->addWidget(typeChoice(types));
-    column->addLayout(row({nullptr, button("OK", [&] { window.accept(); }), button("Cancel", [&] { window.reject(); })}));
+    column->addLayout(
+        row({nullptr, button("OK", [&] { window.accept(); }), button("Cancel", [&] { window.reject(); })}));
     if (window.exec() != QDialog::Accepted) return std::nullopt;
     return static_cast<std::int16_t>(std::max(types.checkedId(), 0));
 }

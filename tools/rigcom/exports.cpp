@@ -1,6 +1,7 @@
 #include "rigcom.h"
 
 #include "platform/handle_table.h"
+#include "platform/recovery.h"
 #include "platform/text.h"
 #include "tools/rigcom/transfers.h"
 
@@ -56,7 +57,8 @@ Status openController(const char* resource, std::uint32_t* handle, std::optional
         closeController(sessions().current);
         const auto session = std::make_shared<CSerialSession>(resource, type ? *type : detectType(resource));
         CSpinstandCtrl& controller = session->controller;
-        if (type) cleaningUpOnFailure([&] { controller.spinstandType(*type); }, [&] { controller.disconnect(); });
+        if (type)
+            platform::undoingOnFailure([&] { controller.spinstandType(*type); }, [&] { controller.disconnect(); });
         *handle = sessions().current = sessions().table.add(session);
     });
     return status == spinstand::kResourceNotFound ? kCannotOpenPort : status;

@@ -1,5 +1,6 @@
 #include "tools/rigcom/program_file.h"
 
+#include "platform/recovery.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -80,7 +81,7 @@ void PmacProgramFile::downloadProgram(ServiceLink& link) const {
         link.resync();
     };
     link.resync();
-    cleaningUpOnFailure([&] { send(link); }, [&] { finish(true); });
+    platform::undoingOnFailure([&] { send(link); }, [&] { finish(true); });
     finish(leavesBufferOpen());
 }
 

@@ -5,6 +5,7 @@ namespace rigcom {
 namespace {
 
 constexpr std::int32_t kAcknowledging = 2; // the mode of I3 with ACK and BELL
+constexpr std::int16_t kLastPlcMode = 3;
 constexpr Variable kClearedAtConnect{'M', 99};
 
 } // namespace
@@ -32,6 +33,7 @@ void ServiceLink::setModes(std::int16_t plcMode) {
 }
 
 void ServiceLink::setPlcMode(std::int16_t mode) {
+    if (mode < 0 || mode > kLastPlcMode) throw Failure{kInvalidParameter};
     setModes(mode);
     save();
     restart();

@@ -1,5 +1,6 @@
 #include "tools/rigcom/spinstand_ctrl.h"
 
+#include "platform/recovery.h"
 #include "platform/text.h"
 #include "spinstand/controller/checksum.h"
 
@@ -67,7 +68,7 @@ std::int16_t detectType(const char* resource) {
 }
 
 CSpinstandCtrl::CSpinstandCtrl(const char* resource, std::int16_t type) : type_(knownType(type)), link_(resource) {
-    cleaningUpOnFailure([this] { loadState(); }, [this] { disconnect(); });
+    platform::undoingOnFailure([this] { loadState(); }, [this] { disconnect(); });
 }
 
 void CSpinstandCtrl::loadState() {

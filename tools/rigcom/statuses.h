@@ -44,15 +44,4 @@ inline constexpr platform::StatusText kStatusTexts[] = {
 
 inline constexpr platform::Border kBorder = {.noMemory = kMemory, .unexpected = kCommunication};
 
-/// Runs `step`; when it fails, `cleanUp` is tried before the failure goes on. Its own failure would hide the first.
-template <typename Step, typename CleanUp>
-void cleaningUpOnFailure(Step step, CleanUp cleanUp) {
-    try {
-        step();
-    } catch (...) {
-        kBorder.statusOf(cleanUp);
-        throw;
-    }
-}
-
 } // namespace rigcom

@@ -1,5 +1,6 @@
 #include "tools/rigcom/transfers.h"
 
+#include "platform/recovery.h"
 #include "platform/text.h"
 #include "tools/rigcom/backup_file.h"
 #include "tools/rigcom/program_file.h"
@@ -23,7 +24,7 @@ void Transfers::reading(const std::function<void()>& transfer) {
         link_.disablePlcs();
         transfer();
     };
-    cleaningUpOnFailure(withPlcsOff, [this] { restorePlcMode(); });
+    platform::undoingOnFailure(withPlcsOff, [this] { restorePlcMode(); });
     restorePlcMode();
 }
 

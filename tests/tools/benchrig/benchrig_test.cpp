@@ -126,6 +126,8 @@ TEST_F(Benchrig, ServiceTabsComeWithTheGestureAndGoWithAnyPress) {
         EXPECT_EQ(window("Status window") != nullptr, tab == 1 || tab == 6);
         look(*main, "benchrig_tab" + std::to_string(tab + 1));
     }
+    EXPECT_GE(find(*main, "lbHide").x(), tabs().geometry().right());
+    EXPECT_GE(find(*main, "lbHide").width(), 30) << "it can be hit";
     turnTo("Stage Control");
     pressHidden({});
     EXPECT_FALSE(tabs().isTabVisible(8));
@@ -175,10 +177,14 @@ TEST_F(Benchrig, DiagnosisButtonsActOnTheChosenAxis) {
         const char* command;
         const char* message;
     } cases[] = {
-        {"Stage UnLock", "P30=1", "stage was unlocked"}, {"Stage Lock", "P30=0", "stage was locked"},
-        {"Homing", "P900=3", "start homing"},            {"Servo Off", "#3K", "stage was floated"},
-        {"Load", "M4=1", "loaded"},                      {"UnLoad", "M4=0", "unloaded"},
-        {"Clamp", "M2=1", "clamp media"},                {"UnClamp", "M2=0", "release media"},
+        {"Stage UnLock", "P30=1", "stage was unlocked"},
+        {"Stage Lock", "P30=0", "stage was locked"},
+        {"Homing", "P900=3", "start homing"},
+        {"Servo Off", "#3K", "stage was floated"},
+        {"Load", "M4=1", "loaded"},
+        {"UnLoad", "M4=0", "unloaded"},
+        {"Clamp", "M2=1", "clamp media"},
+        {"UnClamp", "M2=0", "release media"},
         {"RESET", "$$$", "reset Spinstand"},
     };
     for (const auto& [button, command, message] : cases) {

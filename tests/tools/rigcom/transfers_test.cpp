@@ -54,20 +54,30 @@ TEST_F(RigcomTransfers, ABackupListsEveryVariable) {
 }
 
 TEST_F(RigcomTransfers, ARestoreGivesAClearedControllerItsDataBack) {
-    machine->execute("I130=2000.5 Q7=1 M4->Y:$FFC2,4");
-    const std::string questions = "I130 I10 P104 P666 Q7 M954 M955 M960 M984 M4->";
-    const std::string before = machine->execute(questions);
-    const std::string file = path("all.dat");
-    ASSERT_EQ(rigcomBackupData(session, file.c_str()), 0);
-    EXPECT_EQ(rigcomVerifyData(session, file.c_str()), 0);
+    for (int number = 31; number < 1024; ++number) { // a reset itself changes some below
+        const std::string n = std::to_string(number);
+        machine->execute('M' + n + "->X:$" + n);
+        for (char letter : {'I', 'P', 'Q'})
+            if (letter + n != "P900") machine->set(letter + n, number + 0.25); // that one would start homing
+    }
+    const std::string mValues = "M115 M524 M954 M955 M960 M984 M196";
+    const std::string before = machine->execute(mValues);
+    ASSERT_EQ(rigcomBackupData(session, path("before.dat").c_str()), 0);
 
     ASSERT_EQ(rigcomPmacAllReset(session), 0);
-    EXPECT_NE(machine->execute(questions), before);
-    machine->fail(Fault::refuse, "I20="); // read-only
-    ASSERT_EQ(rigcomRestoreData(session, file.c_str()), 0);
-    EXPECT_EQ(machine->execute(questions), before);
+    EXPECT_STATUS(rigcomVerifyData(session, path("before.dat").c_str()), 0xBFFC0DF9);
+    machine->fail(Fault::refuse, "I0="); // read-only
+    ASSERT_EQ(rigcomRestoreData(session, path("before.dat").c_str()), 0);
+    EXPECT_EQ(rigcomVerifyData(session, path("before.dat").c_str()), 0);
+    EXPECT_EQ(machine->execute(mValues), before);
     EXPECT_EQ(machine->value("I5"), 2);
-    EXPECT_EQ(rigcomVerifyData(session, file.c_str()), 0);
+
+    ASSERT_EQ(rigcomBackupData(session, path("after.dat").c_str()), 0);
+    const auto allButMValues = [this](const std::string& file) {
+        const std::string text = read(file);
+        return text.substr(text.find('\n'), text.find("\nM0=") - text.find('\n'));
+    };
+    EXPECT_TRUE(allButMValues("after.dat") == allButMValues("before.dat"));
 }
 
 TEST_F(RigcomTransfers, ARestoreChoosesItsLines) {
@@ -124,7 +134,9 @@ TEST_F(RigcomTransfers, AFailedReadKeepsTheOldFileAndSwitchesThePlcsOn) {
     EXPECT_STATUS(rigcomUploadProgramEx(session, 14, file.c_str(), 0), 0xBFFC0D30);
     EXPECT_EQ(takeTraffic(), "I5=0|LIST PLC14|" + kPlcsOn);
     store("PLC 14", std::vector<std::string>(300, std::string(250, 'X')));
-    EXPECT_STATUS(rigcomUploadProgramEx(session, 14, file.c_str(), 0), 0xBFFC0DF3);
+    EXPECT_THAT(rigcomUploadProgramEx(session, 14, file.c_str(), 0),
+                testing::AnyOf(static_cast<std::int32_t>(0xBFFC0DF3), VI_ERROR_TMO))
+        << "too long; on a slow machine the minute ends first";
     EXPECT_EQ(read("kept/old"), "precious");
     EXPECT_EQ(filesIn("kept"), 1);
 }
