@@ -1,7 +1,7 @@
 #include "modules/vmxt7161/module.h"
 
 #include "modules/vmxt7161/statuses.h"
-#include "modules/vmxt7161/steps.h"
+#include "platform/recovery.h"
 #include "platform/settings.h"
 
 namespace modules::k7161 {
@@ -25,7 +25,7 @@ CVmxt7161::CVmxt7161(const char* resource, std::uint16_t idQuery, std::uint16_t 
 
 void CVmxt7161::close() {
     CVmxt716x::close();
-    ignoringFailure([this] { sequencer_.aborOwn(); });
+    platform::ignoreErrors([this] { sequencer_.aborOwn(); });
 }
 
 void CVmxt7161::reset() {
@@ -42,7 +42,7 @@ void CVmxt7161::reset() {
     positioner_.reset();
     boards_.reset();
     port_.setDefaults({&command::currStat, &command::sensDCRRef, &command::writDCRRef});
-    ignoringFailure([this] { amplifier_.updateHaInfo(); }); // a session opens also without a known amplifier
+    platform::ignoreErrors([this] { amplifier_.updateHaInfo(); }); // a session opens also without a known amplifier
 }
 
 platform::Status CVmxt7161::self_test() { return port_.attempt(command::selfTest).status(); }

@@ -1,4 +1,5 @@
 #include "spinstand/controller/stage.h"
+#include "platform/recovery.h"
 
 #include <algorithm>
 #include <cmath>
@@ -86,11 +87,10 @@ void Stage::home() {
 
 /// After a failure: the axes may still be on their way.
 void Stage::stopHoming() {
-    try {
+    platform::ignoreErrors([this] {
         machine_.link.setVariable(kStart, 1);
         machine_.link.setVariable(kHoming, 0);
-    } catch (const Failure&) {
-    }
+    });
     holdStill();
 }
 
@@ -181,10 +181,7 @@ Clock::duration Stage::longestMove() {
 }
 
 void Stage::holdStill() {
-    try {
-        lock(true, kBothAxes);
-    } catch (const Failure&) {
-    }
+    platform::ignoreErrors([this] { lock(true, kBothAxes); });
 }
 
 Point Stage::position() {

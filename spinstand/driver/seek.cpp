@@ -1,6 +1,7 @@
 // Where the head is and how it gets elsewhere. The stage carries the spindle and the head keeps still, so a head
 // position is the stage position, which the controller measures from the spindle centre, with the offset of the head in
 // its cassette. Every seek measures first: the plug-in judges the path that the stage is about to take.
+#include "platform/recovery.h"
 #include "spinstand/driver/check.h"
 #include "spinstand/driver/driver.h"
 
@@ -207,10 +208,7 @@ void CSsDriver::seekPosition(double radius, double skew, std::int16_t lock) {
         moveHeadTo(radius, skew * kRadiansPerDegree);
         if (lock == 1) control().stageLock(true, kBothAxes);
     } catch (const Failure&) {
-        try {
-            control().stageLock(true, kBothAxes);
-        } catch (const Failure&) { // the first failure is the one to report
-        }
+        platform::ignoreErrors([this] { control().stageLock(true, kBothAxes); });
         throw;
     }
 }

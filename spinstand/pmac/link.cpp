@@ -1,4 +1,5 @@
 #include "spinstand/pmac/link.h"
+#include "platform/recovery.h"
 
 #include <algorithm>
 #include <cmath>
@@ -223,10 +224,7 @@ CPmacLink::Answer CPmacLink::awaitAnswer(Patience patience, const std::function<
 
 /// What went wrong first is what the caller hears, also when the line does not come back into step.
 void CPmacLink::fail(Status status) {
-    try {
-        resync();
-    } catch (const Failure&) {
-    }
+    platform::ignoreErrors([this] { resync(); });
     throw Failure{status};
 }
 

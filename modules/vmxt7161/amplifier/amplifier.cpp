@@ -1,7 +1,7 @@
 #include "modules/vmxt7161/amplifier/amplifier.h"
 
 #include "modules/vmxt7161/statuses.h"
-#include "modules/vmxt7161/steps.h"
+#include "platform/recovery.h"
 #include "platform/settings.h"
 
 #include <array>
@@ -64,11 +64,11 @@ void Amplifier::withCurrentsOff(Refresh refresh, const std::function<void()>& ch
     auto restore = [&] {
         if (wereOn) currents_.switchTo(true);
     };
-    followedBy([&] { followedBy(work, restore); },
-               [&] {
-                   if (refresh == Refresh::yes || (wereOn && (refresh == Refresh::withCurrentsOn || !isDone)))
-                       currents_.updateHaStatus();
-               });
+    platform::followedBy([&] { platform::followedBy(work, restore); },
+                         [&] {
+                             if (refresh == Refresh::yes || (wereOn && (refresh == Refresh::withCurrentsOn || !isDone)))
+                                 currents_.updateHaStatus();
+                         });
 }
 
 // Files
@@ -128,7 +128,7 @@ void Amplifier::updateHaInfo() {
 }
 
 void Amplifier::fitBlocks() {
-    ignoringFailure([this] { boards_.loadProdInfo(Boards::kAmplifierBoard); });
+    platform::ignoreErrors([this] { boards_.loadProdInfo(Boards::kAmplifierBoard); });
     enum { ic, control, uha = 4 };
     std::array<Status, 5> statuses;
     CDspExecParam answer = port_.run(command::checkHaInfo);
@@ -177,7 +177,7 @@ std::string Amplifier::haInfoFileName_Q(std::int16_t kind) {
 /// The texts don't travel with the block, so they come from the file that the module names.
 IcTexts Amplifier::headAmpIcName_Q() {
     if (boards_.isUHA()) return {"UHA", ""};
-    if (haInfoStat_Q(kIcBlock) != 0) ignoringFailure([this] { updateHaInfo(); });
+    if (haInfoStat_Q(kIcBlock) != 0) platform::ignoreErrors([this] { updateHaInfo(); });
     if (haInfoStat_Q(kIcBlock) != 0) return {};
     const std::string stem = haInfoFileName_Q(kIcBlock);
     try {

@@ -2,7 +2,7 @@
 
 #include "modules/vmxt7161/commands.h"
 #include "modules/vmxt7161/statuses.h"
-#include "modules/vmxt7161/steps.h"
+#include "platform/recovery.h"
 
 #include <utility>
 #include <vector>
@@ -18,7 +18,7 @@ constexpr std::int16_t kWithoutFlipFlop = 2; // the only polarity mode of such a
 
 void Boards::identify() {
     for (std::int16_t subModule = 0; subModule < kSubModules; ++subModule)
-        ignoringFailure([&] { loadProdInfo(subModule); });
+        platform::ignoreErrors([&] { loadProdInfo(subModule); });
     flipFlopState_ = port_.read<std::uint16_t>(command::bufBdWritDataFflStat_Q);
     port_.keep(command::bufBdWritDataPolMode, valuesOf(flipFlopState_ != 0 ? 0 : kWithoutFlipFlop));
 }

@@ -1,7 +1,7 @@
 #include "modules/vmxt7161/amplifier/currents.h"
 
 #include "modules/vmxt7161/statuses.h"
-#include "modules/vmxt7161/steps.h"
+#include "platform/recovery.h"
 
 #include <algorithm>
 #include <cmath>
@@ -92,11 +92,11 @@ void Currents::inpImp_Q(double* ohms) {
 /// A range that can't be read stays as it was known last: the widest one would let through what burns a head.
 Currents::HaStatus Currents::readHaStatus() {
     HaStatus now{haStatus_.writeCurrent, haStatus_.stimulus};
-    ignoringFailure([&] { now.writeCurrent = readRange(command::writCurrRange_Q); });
+    platform::ignoreErrors([&] { now.writeCurrent = readRange(command::writCurrRange_Q); });
     for (std::int16_t mode = 0; mode < kStimulusModes; ++mode)
-        ignoringFailure([&] { now.stimulus[mode] = readRange(command::sensStimRange_Q, valuesOf(mode)); });
-    ignoringFailure([&] { now.readGain = port_.read<double>(command::readGain_Q); });
-    ignoringFailure([&] { now.inputImpedance = port_.read<double>(command::inpImp_Q); });
+        platform::ignoreErrors([&] { now.stimulus[mode] = readRange(command::sensStimRange_Q, valuesOf(mode)); });
+    platform::ignoreErrors([&] { now.readGain = port_.read<double>(command::readGain_Q); });
+    platform::ignoreErrors([&] { now.inputImpedance = port_.read<double>(command::inpImp_Q); });
     return now;
 }
 

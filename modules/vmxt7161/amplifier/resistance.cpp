@@ -1,8 +1,8 @@
 #include "modules/vmxt7161/amplifier/resistance.h"
 
 #include "modules/vmxt7161/statuses.h"
-#include "modules/vmxt7161/steps.h"
 #include "platform/clock.h"
+#include "platform/recovery.h"
 
 #include <chrono>
 #include <cmath>
@@ -23,7 +23,7 @@ void Resistance::measDCR(std::int16_t element, std::int16_t mode, double stimulu
     const bool wereOn = currents_.currStat_Q();
     if (!wereOn) amplifier_.currStat(true);
     Reading reading{};
-    followedBy(
+    platform::followedBy(
         [&] { reading = element == kWriteElement ? readWriteElement(stimulus) : readSenseElement(mode, stimulus); },
         [&] {
             if (!wereOn) amplifier_.currStat(false);
@@ -50,7 +50,8 @@ Resistance::Reading Resistance::readSenseElement(std::int16_t mode, double stimu
     Reading reading{currents_.sensStimImm(mode, stimulus), 0};
     platform::sleepFor(kSettlingTime);
     port_.run(command::sensDCRMeasPreSeq);
-    followedBy([&] { reading.volts = readMonitor(kSenseMonitor); }, [&] { port_.run(command::sensDCRMeasPostSeq); });
+    platform::followedBy([&] { reading.volts = readMonitor(kSenseMonitor); },
+                         [&] { port_.run(command::sensDCRMeasPostSeq); });
     return reading;
 }
 
@@ -67,7 +68,7 @@ double Resistance::readMonitor(MonitorSource source) {
 /// Also a setting whose answer was lost is put back: the module may have taken it.
 void Resistance::withSetting(const Command& setting, Values values, const std::function<void()>& work) {
     const Values before = port_.kept(setting);
-    followedBy(
+    platform::followedBy(
         [&] {
             port_.set(setting, values);
             work();
