@@ -28,7 +28,7 @@ public:
     std::string takeTraffic() {
         std::string traffic;
         for (const std::string& line : machine->log())
-            if (!line.empty()) traffic += (traffic.empty() ? "" : "|") + line;
+            if (!line.empty()) traffic.append(traffic.empty() ? "" : "|").append(line);
         machine->startLog();
         return traffic;
     }

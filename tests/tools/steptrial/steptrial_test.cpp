@@ -44,7 +44,7 @@ protected:
         const std::regex wanted(R"(\b(M4|M44|P104|P101)=-?\d+)");
         std::string moves;
         for (std::sregex_iterator found(traffic.begin(), traffic.end(), wanted), end; found != end; ++found)
-            moves += (moves.empty() ? "" : " ") + found->str();
+            moves.append(moves.empty() ? "" : " ").append(found->str());
         return moves;
     }
 
