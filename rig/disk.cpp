@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include <utility>
 
 namespace rig {
 namespace {
@@ -91,15 +92,16 @@ std::vector<Disk::Stretch> Disk::listen(double radius, const Arc& arc) const {
     std::vector<Stretch> stretches;
     for (const Span& span : spans) {
         struct Heard {
+            const Track* track;
             const Patch* patch;
-            Sound sound;
+            double share;
         };
         std::vector<Heard> heard;
         std::vector<double> borders{span.from, span.to};
         for (const auto& [centre, track] : within(tracks_, radius, kFarMetres))
             for (const Patch& patch : track.patches) {
                 if (patch.to <= span.from || patch.from >= span.to) continue;
-                heard.push_back({&patch, {track.recording.get(), shareOf(patch, radius)}});
+                heard.push_back({&track, &patch, shareOf(patch, radius)});
                 borders.insert(borders.end(), {std::max(patch.from, span.from), std::min(patch.to, span.to)});
             }
         std::ranges::sort(borders);
@@ -107,13 +109,11 @@ std::vector<Disk::Stretch> Disk::listen(double radius, const Arc& arc) const {
 
         for (std::size_t i = 1; i < borders.size(); ++i) {
             Stretch& stretch = stretches.emplace_back(Stretch{(borders[i] - borders[i - 1]) / lengthOf(spans), {}});
-            for (const auto& [patch, sound] : heard) {
+            const Track* last = nullptr;
+            for (const auto& [track, patch, share] : heard) {
                 if (patch->from > borders[i - 1] || patch->to < borders[i]) continue;
-                const auto same = std::ranges::find(stretch.sounds, sound.recording, &Sound::recording);
-                if (same == stretch.sounds.end())
-                    stretch.sounds.push_back(sound);
-                else
-                    same->share += sound.share;
+                if (std::exchange(last, track) != track) stretch.sounds.push_back({track->recording.get(), 0});
+                stretch.sounds.back().share += share;
             }
         }
     }

@@ -24,7 +24,7 @@ public:
 
     void write(double radius, const Arc&, const Pattern&, double saturation);
 
-    /// One recording under the reader. All that was written of the same pattern adds up in phase.
+    /// What one write has left under the reader.
     struct Sound {
         const Recording* recording;
         /// Of its amplitude; 1 in the middle of a whole, saturated track.

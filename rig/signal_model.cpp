@@ -100,7 +100,7 @@ void SignalModel::write(const Pattern& pattern, const Arc& gate) {
     if (state_.writeCurrent != 0) state_.disk.write(state_.position(), gate, pattern, saturation(state_.writeCurrent));
 }
 
-/// Different recordings and the noise add up as powers; `power` gives that of a whole recording.
+/// No two writes are in phase: they and the noise add up as powers; `power` gives that of a whole recording.
 template <typename Power>
 double SignalModel::meanVoltsAtHead(const Arc& gate, double noisePower, Power power) const {
     double volts = 0;

@@ -1,6 +1,10 @@
 #include "tkr7300/track.h"
 
 #include "capi/call.h"
+#include "capi/meas/jobs/track/micro_track.h"
+#include "capi/meas/jobs/track/side_effects.h"
+#include "capi/meas/jobs/track/triple_track.h"
+#include "capi/meas/jobs/track/wide_band.h"
 #include "capi/meas/jobs/track_profile.h"
 #include "capi/meas/settings/rules.h"
 
@@ -10,6 +14,10 @@ namespace {
 
 /// What the queries without a `correction` argument give.
 constexpr std::int16_t kCorrected = 1;
+
+void createMicroTrack(CTkr7300Meas& meas) {
+    meas.run(meas.makeCurrent<CMicroTrackSeq>(), Results::unchanged, Returns::atEnd);
+}
 
 void modifyErasePosition(CTkr7300Meas& meas, std::int16_t handle, double position) {
     auto* job = dynamic_cast<CMicroTrackProfileSeq*>(&meas.setupJob(handle));
@@ -47,11 +55,64 @@ int32_t tkr7300_calculateRWOffsetAndWidth_Q(uint32_t session, int16_t dataType, 
                   low, high, kCorrected, offset, flankWidth, width);
 }
 
+int32_t tkr7300_searchTrack(uint32_t session, double range, double pitch) {
+    return measure<CSearchTrackSeq>({session, kDriveOn}, range, pitch, meas_func::kTaa);
+}
+int32_t tkr7300_searchTrack2(uint32_t session, double range, double pitch) {
+    return measure<CSearchTrackSeq>({session, kDriveOn}, range, pitch, meas_func::kTaa);
+}
+int32_t tkr7300_searchTrack2NarrowBand(uint32_t session, double range, double pitch) {
+    return measure<CSearchTrackSeq>({session, kDriveOn}, range, pitch, meas_func::kNarrowBand);
+}
+
+int32_t tkr7300_measureSideReading(uint32_t session, int16_t averages, double offset) {
+    return measure<CSideEffectSeq>({session, kDriveOn}, MeasJobType::sideReading, averages, offset);
+}
+int32_t tkr7300_setupSideReading(uint32_t session, int16_t averages, double offset, int32_t* handle) {
+    return setup<CSideEffectSeq>(session, handle, MeasJobType::sideReading, averages, offset);
+}
+int32_t tkr7300_sideReading_Q(uint32_t session, double* share) {
+    return result(session, MeasJobType::sideReading, &SeriesJob::meanQ, share);
+}
+int32_t tkr7300_sideReadingDataSize_Q(uint32_t session, int32_t* size) {
+    clear(size);
+    return result(session, MeasJobType::sideReading, &SeriesJob::dataSizeQ, size);
+}
+int32_t tkr7300_sideReadingData_Q(uint32_t session, double* values) {
+    return result(session, MeasJobType::sideReading, &SeriesJob::dataQ, values);
+}
+int32_t tkr7300_sideReadingStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation) {
+    return result(session, MeasJobType::sideReading, &SeriesJob::statisticQ, mean, minimum, maximum, deviation);
+}
+int32_t tkr7300_measureSideErase(uint32_t session, int16_t averages, double offset) {
+    return measure<CSideEffectSeq>({session, kDriveOn}, MeasJobType::sideErase, averages, offset);
+}
+int32_t tkr7300_setupSideErase(uint32_t session, int16_t averages, double offset, int32_t* handle) {
+    return setup<CSideEffectSeq>(session, handle, MeasJobType::sideErase, averages, offset);
+}
+int32_t tkr7300_sideErase_Q(uint32_t session, double* share) {
+    return result(session, MeasJobType::sideErase, &SeriesJob::meanQ, share);
+}
+int32_t tkr7300_sideEraseDataSize_Q(uint32_t session, int32_t* size) {
+    clear(size);
+    return result(session, MeasJobType::sideErase, &SeriesJob::dataSizeQ, size);
+}
+int32_t tkr7300_sideEraseData_Q(uint32_t session, double* values) {
+    return result(session, MeasJobType::sideErase, &SeriesJob::dataQ, values);
+}
+int32_t tkr7300_sideEraseStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation) {
+    return result(session, MeasJobType::sideErase, &SeriesJob::statisticQ, mean, minimum, maximum, deviation);
+}
+
 int32_t tkr7300_microTrackConfig(uint32_t session, double start, double step, double ratio) {
     return store(session, &Settings::microTrack, rule::microTrack, {start, step, ratio});
 }
 int32_t tkr7300_microTrackConfig_Q(uint32_t session, double* start, double* step, double* ratio) {
     return recall(session, &Settings::microTrack, start, step, ratio);
+}
+
+int32_t tkr7300_createMicroTrack(uint32_t session) {
+    return call(session, createMicroTrack);
 }
 
 int32_t tkr7300_measureMicroTrackProfile(uint32_t session, int16_t seqType, int16_t mode, int16_t eraseMode,
@@ -105,6 +166,21 @@ int32_t tkr7300_tripleTrackAdjacentTrackConfig(uint32_t session, int16_t pattern
 }
 int32_t tkr7300_tripleTrackAdjacentTrackConfig_Q(uint32_t session, int16_t* pattern) {
     return recall(session, in(&Settings::tripleTrack, &TripleTrack::adjacentPattern), pattern);
+}
+
+int32_t tkr7300_measureTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points) {
+    return measure<CTripleTrackSeq>({session, kDriveOn}, MeasJobType::tripleTrack, seqType, measFunc, start, stop, points);
+}
+int32_t tkr7300_setupTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points, int32_t* handle) {
+    return setup<CTripleTrackSeq>(session, handle, MeasJobType::tripleTrack, seqType, measFunc, start, stop, points);
+}
+int32_t tkr7300_tripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* width, double* flankWidth, double* offset, double* peak, double* squeezed, double* offTrackCapability, double* clearance) {
+    clear(width, flankWidth, offset, peak, squeezed, offTrackCapability, clearance);
+    return result(session, MeasJobType::tripleTrack, &CTripleTrackSeq::resultsQ, dataType, centre, width, flankWidth, offset, peak, squeezed, offTrackCapability, clearance);
+}
+int32_t tkr7300_tripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values, double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept) {
+    clear(leftSlope, leftIntercept, rightSlope, rightIntercept);
+    return result(session, MeasJobType::tripleTrack, &CTripleTrackSeq::profileQ, dataType, profileType, values, leftSlope, leftIntercept, rightSlope, rightIntercept);
 }
 
 int32_t tkr7300_snrTripleTrackWindowConfig(uint32_t session, int16_t mode, double size, double high, double low) {
@@ -241,4 +317,33 @@ int32_t tkr7300_snrTripleTrackNsEraseOffsetConfig(uint32_t session, double offse
 }
 int32_t tkr7300_snrTripleTrackNsEraseOffsetConfig_Q(uint32_t session, double* offset) {
     return recall(session, &Settings::snrTripleTrackNsEraseOffset, offset);
+}
+
+int32_t tkr7300_measureSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points) {
+    return measure<CTripleTrackSeq>({session, kDriveOn}, MeasJobType::snrTripleTrack, seqType, measFunc, start, stop, points);
+}
+int32_t tkr7300_setupSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points, int32_t* handle) {
+    return setup<CTripleTrackSeq>(session, handle, MeasJobType::snrTripleTrack, seqType, measFunc, start, stop, points);
+}
+int32_t tkr7300_snrTripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2, double* result3, double* result4, double* result5, double* result6, double* result7) {
+    clear(result1, result2, result3, result4, result5, result6, result7);
+    return result(session, MeasJobType::snrTripleTrack, &CTripleTrackSeq::snrResultsQ, dataType, centre);
+}
+int32_t tkr7300_snrTripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values, double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept) {
+    clear(leftSlope, leftIntercept, rightSlope, rightIntercept);
+    return result(session, MeasJobType::snrTripleTrack, &CTripleTrackSeq::profileQ, dataType, profileType, values, leftSlope, leftIntercept, rightSlope, rightIntercept);
+}
+int32_t tkr7300_measureSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points) {
+    return measure<CTripleTrackSeq>({session, kDriveOn}, MeasJobType::snrTripleTrackNs, seqType, measFunc, start, stop, points);
+}
+int32_t tkr7300_setupSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points, int32_t* handle) {
+    return setup<CTripleTrackSeq>(session, handle, MeasJobType::snrTripleTrackNs, seqType, measFunc, start, stop, points);
+}
+int32_t tkr7300_snrTripleTrackNs_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2, double* result3, double* result4, double* result5, double* result6, double* result7) {
+    clear(result1, result2, result3, result4, result5, result6, result7);
+    return result(session, MeasJobType::snrTripleTrackNs, &CTripleTrackSeq::snrResultsQ, dataType, centre);
+}
+int32_t tkr7300_snrTripleTrackNsProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values, double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept) {
+    clear(leftSlope, leftIntercept, rightSlope, rightIntercept);
+    return result(session, MeasJobType::snrTripleTrackNs, &CTripleTrackSeq::profileQ, dataType, profileType, values, leftSlope, leftIntercept, rightSlope, rightIntercept);
 }

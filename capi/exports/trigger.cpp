@@ -1,6 +1,7 @@
 #include "tkr7300/trigger.h"
 
 #include "capi/call.h"
+#include "capi/meas/jobs/immediate_trigger.h"
 
 using namespace capi;
 
@@ -61,6 +62,10 @@ int32_t tkr7300_triggerPort(uint32_t session, int16_t module, int16_t line) {
 }
 int32_t tkr7300_triggerPort_Q(uint32_t session, int16_t module, int16_t* line) {
     return call(session, &Core::triggerPortQ, module, line);
+}
+
+int32_t tkr7300_triggerImmediate(uint32_t session, int16_t line, double delay, double aperture) {
+    return measure<CTriggerImmediateSeq>({session, kDriveOn}, line, delay, aperture);
 }
 
 int32_t tkr7300_rbw(uint32_t session, double) { return ignore(session); }

@@ -1,6 +1,7 @@
 #include "tkr7300/write.h"
 
 #include "capi/call.h"
+#include "capi/meas/jobs/track/wide_band.h"
 #include "capi/meas/jobs/writing.h"
 #include "capi/meas/position/position_control.h"
 #include "capi/meas/settings/rules.h"
@@ -100,6 +101,13 @@ int32_t tkr7300_setupEraseBandEx(uint32_t session, double start, double stop, do
     return setup<CEraseBandSeq>(session, handle, start, stop, pitch);
 }
 
+int32_t tkr7300_eraseWideBand(uint32_t session, double range, double pitch) {
+    return measure<CEraseWideBandSeq>({session, kDriveOn}, range, pitch);
+}
+int32_t tkr7300_eraseWideBand2(uint32_t session, double range, double pitch) {
+    return measure<CEraseWideBandSeq>({session, kDriveOn}, range, pitch);
+}
+
 int32_t tkr7300_initiateFreeRunWrite(uint32_t session) { return call(session, startFreeRun); }
 int32_t tkr7300_abortFreeRunWrite(uint32_t session) { return call({session, kNoLock}, &JobRunner::abort); }
 
@@ -158,4 +166,11 @@ int32_t tkr7300_burstGateConfig(uint32_t session, double gateDelay, double gateA
 }
 int32_t tkr7300_burstGateConfig_Q(uint32_t session, double* gateDelay, double* gateAperture) {
     return recall(session, &Settings::burstGate, gateDelay, gateAperture);
+}
+
+int32_t tkr7300_writeBurst(uint32_t session, int16_t sectors, double offset) {
+    return measure<CWriteBurstSeq>({session, kDriveOn}, sectors, offset);
+}
+int32_t tkr7300_setupWriteBurst(uint32_t session, int16_t sectors, double offset, int32_t* handle) {
+    return setup<CWriteBurstSeq>(session, handle, sectors, offset);
 }

@@ -19,6 +19,7 @@ enum class MeasJobType : std::int32_t {
     write = 3,
     eraseWrite = 4,
     wideErase = 6,
+    immediateTrigger = 7,
     taa = 8,
     pulseWidth = 9,
     baseline = 10,

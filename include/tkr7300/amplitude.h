@@ -92,7 +92,8 @@ int32_t tkr7300_narrowBandTaaSamplingTimeMode(uint32_t session, int16_t mode);
 int32_t tkr7300_narrowBandTaaSamplingTimeMode_Q(uint32_t session, int16_t* mode);
 int32_t tkr7300_calibrateNarrowBandTaa(uint32_t session);
 
-/* Its measurement, 1 to 50 averages, in volts rms. Raw data are the analyser's trace over the time of a revolution. */
+/* Its measurement, 1 to 50 averages, in volts rms. Raw data are the analyser's trace over the time of a revolution;
+   only the analyser module has one, the others answer tkr7300_ERROR_NSUP_FUNC. */
 int32_t tkr7300_measureNarrowBandTaa(uint32_t session, int16_t seqType, int16_t averages);
 int32_t tkr7300_setupNarrowBandTaa(uint32_t session, int16_t seqType, int16_t averages, int32_t* handle);
 int32_t tkr7300_narrowBandTaa_Q(uint32_t session, double* amplitude);
@@ -109,6 +110,73 @@ int32_t tkr7300_narrowBandTaaRawStatistic_Q(uint32_t session, double* mean, doub
 int32_t tkr7300_overwriteEraseOffset(uint32_t session, double offset);
 int32_t tkr7300_overwriteEraseOffset_Q(uint32_t session, double* offset);
 
+/* What is left of the overwrite's low-frequency pattern under its high-frequency one, in dB; 1 to 25 averages. They are
+   averaged as ratios of amplitudes, and the deviation stays such a ratio. */
+int32_t tkr7300_measureOverwrite(uint32_t session, int16_t averages);
+int32_t tkr7300_setupOverwrite(uint32_t session, int16_t averages, int32_t* handle);
+int32_t tkr7300_overwrite_Q(uint32_t session, double* decibels);
+int32_t tkr7300_overwriteDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_overwriteData_Q(uint32_t session, double* values);
+int32_t tkr7300_overwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+
+/* The same where only one of each gapSectors + 1 sectors is written; that must divide the 2 to 80 sectors. Raw data are
+   the analyser's traces in dBm, before the overwrite and in each revolution, from 0 on, after it. */
+int32_t tkr7300_measureSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages);
+int32_t tkr7300_setupSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages, int32_t* handle);
+int32_t tkr7300_sectoredOverwrite_Q(uint32_t session, double* decibels);
+int32_t tkr7300_sectoredOverwriteDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_sectoredOverwriteData_Q(uint32_t session, double* values);
+int32_t tkr7300_sectoredOverwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_sectoredOverwriteRawDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_sectoredOverwriteReferenceRawData_Q(uint32_t session, double* levels);
+int32_t tkr7300_sectoredOverwriteResidualRawData_Q(uint32_t session, int16_t revolution, double* levels);
+
+/* The non-linear transition shift from the fifth harmonic, in bits; 1 to 25 averages. */
+int32_t tkr7300_measureNlts5th(uint32_t session, int16_t averages);
+int32_t tkr7300_setupNlts5th(uint32_t session, int16_t averages, int32_t* handle);
+int32_t tkr7300_nlts5th_Q(uint32_t session, double* shift);
+int32_t tkr7300_nlts5thDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_nlts5thData_Q(uint32_t session, double* values);
+int32_t tkr7300_nlts5thStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+
+/* How much transitions in neighbouring bits erase each other, 0 for not at all; 1 to 25 averages. */
+int32_t tkr7300_measurePartialErasure(uint32_t session, int16_t averages);
+int32_t tkr7300_setupPartialErasure(uint32_t session, int16_t averages, int32_t* handle);
+int32_t tkr7300_partialErasure_Q(uint32_t session, double* erasure);
+int32_t tkr7300_partialErasureDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_partialErasureData_Q(uint32_t session, double* values);
+int32_t tkr7300_partialErasureStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+
+/* The amplitude of the high-frequency pattern over that of the low-frequency one; 1 to 50 averages. */
+int32_t tkr7300_measureResolution(uint32_t session, int16_t averages);
+int32_t tkr7300_setupResolution(uint32_t session, int16_t averages, int32_t* handle);
+int32_t tkr7300_resolution_Q(uint32_t session, double* resolution);
+int32_t tkr7300_resolutionDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_resolutionData_Q(uint32_t session, double* values);
+int32_t tkr7300_resolutionStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+
+/* The amplitudes of the high-frequency, low-frequency and isolated-pulse patterns and the width of that pulse, in one
+   run of 1 to 50 averages. The ratio is the first over the second, or 0. Each has the queries of the TAA or the width. */
+int32_t tkr7300_measureParametric(uint32_t session, int16_t averages);
+int32_t tkr7300_setupParametric(uint32_t session, int16_t averages, int32_t* handle);
+int32_t tkr7300_parametric_Q(uint32_t session, double* hfTaa, double* lfTaa, double* isolatedPulseTaa, double* width, void* unused, double* ratio);
+int32_t tkr7300_parametricHfTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
+int32_t tkr7300_parametricHfTaaDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_parametricHfTaaData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_parametricHfTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_parametricLfTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
+int32_t tkr7300_parametricLfTaaDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_parametricLfTaaData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_parametricLfTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_parametricIsolatedPulseTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
+int32_t tkr7300_parametricIsolatedPulseTaaDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_parametricIsolatedPulseTaaData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_parametricIsolatedPulseTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_parametricPw_Q(uint32_t session, double* width, double* first, double* second, double* asymmetry);
+int32_t tkr7300_parametricPwDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_parametricPwData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_parametricPwStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+
 /* The pattern that shows the polarity. In mode 0, as at first, it is an isolated pulse and a tribit, each in a
    period of the isolated-pulse pattern. Choose mode 1 before you load 1 to 130048 bits of your own, in a format of
    pattern.h. The query's buffer holds the whole pattern and the closing zero. */
@@ -116,6 +184,20 @@ int32_t tkr7300_absolutePolarityPatternMode(uint32_t session, int16_t mode);
 int32_t tkr7300_absolutePolarityPatternMode_Q(uint32_t session, int16_t* mode);
 int32_t tkr7300_absolutePolarityPattern(uint32_t session, int16_t format, int32_t bits, const char* text);
 int32_t tkr7300_absolutePolarityPattern_Q(uint32_t session, int16_t format, int32_t* bits, char* text);
+
+/* Its measurement, 1 to 50 averages. With r1 and r2 for what the two halves of that pattern keep of an isolated pulse's,
+   the polarity is (r1 - r2) / (r1 + r2): its sign turns when the head is connected the other way round. */
+int32_t tkr7300_measureAbsolutePolarity(uint32_t session, int16_t averages);
+int32_t tkr7300_setupAbsolutePolarity(uint32_t session, int16_t averages, int32_t* handle);
+int32_t tkr7300_absolutePolarity_Q(uint32_t session, double* polarity, double* isolatedPulseTaa);
+int32_t tkr7300_absolutePolarityIsolatedPulseTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
+int32_t tkr7300_absolutePolarityIsolatedPulseTaaDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_absolutePolarityIsolatedPulseTaaData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_absolutePolarityIsolatedPulseTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_absolutePolarityTribitTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
+int32_t tkr7300_absolutePolarityTribitTaaDataSize_Q(uint32_t session, int32_t* size);
+int32_t tkr7300_absolutePolarityTribitTaaData_Q(uint32_t session, int16_t dataType, double* values);
+int32_t tkr7300_absolutePolarityTribitTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

@@ -9,6 +9,10 @@
 
 namespace test {
 
+/// What isolated pulses give that were written and are read with the currents of `driveOn`, and less than which is no
+/// track at all.
+inline constexpr double kTrackVolts = 0.865e-3, kBlankVolts = 1e-5;
+
 /// Within a share of the expected value.
 inline testing::Matcher<double> near(double expected, double share = 0.01) {
     return testing::DoubleNear(expected, std::abs(expected) * share);

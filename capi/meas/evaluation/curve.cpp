@@ -12,6 +12,9 @@ constexpr double kPoorFit = 0.6;
 
 } // namespace
 
+bool Line::rises() const { return slope > 0 && quality > kPoorFit; }
+bool Line::falls() const { return slope < 0 && quality > kPoorFit; }
+
 Line fitLine(std::span<const Point> points) {
     Point mean{0, 0};
     for (const Point& point : points) {
@@ -46,6 +49,16 @@ double Curve::at(double x) const {
     return std::lerp(before.y, after->y, (x - before.x) / (after->x - before.x));
 }
 
+std::optional<Curve> Curve::beyond(double place, Side side) const {
+    std::vector<double> x, y;
+    for (const Point& point : points_)
+        if (side == Side::left ? point.x <= place : point.x >= place) {
+            x.push_back(point.x);
+            y.push_back(point.y);
+        }
+    return x.empty() ? std::nullopt : std::optional(Curve(x, y));
+}
+
 std::vector<Point> Curve::outwards(Side side) const {
     const auto peak = static_cast<std::ptrdiff_t>(peak_);
     if (side == Side::right) return {points_.begin() + peak, points_.end()};
@@ -78,7 +91,7 @@ Edges Curve::halfHeight() const {
 
 Flanks Curve::flanks(double low, double high) const {
     const Line left = fitLine(flank(low, high, Side::left)), right = fitLine(flank(low, high, Side::right));
-    if (!(left.slope > 0 && right.slope < 0 && left.quality > kPoorFit && right.quality > kPoorFit))
+    if (!left.rises() || !right.falls())
         kJobSource.raise(tkr7300_ERROR_PEAK_NOT_FOUND);
     return {left, right};
 }

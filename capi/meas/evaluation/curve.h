@@ -21,6 +21,9 @@ struct Line {
     double quality = 0;
 
     double xAt(double y) const { return (y - intercept) / slope; }
+    /// Both only of a line that fits its points.
+    bool rises() const;
+    bool falls() const;
 };
 
 /// By least squares. Fewer than two points, or all at one place, give a level line of quality 0.
@@ -57,6 +60,8 @@ public:
     double lowest() const;
     /// Interpolated; beyond the ends, the value of the end.
     double at(double x) const;
+    /// What lies on one side of a place; nothing when that is no point.
+    std::optional<Curve> beyond(double x, Side) const;
 
     /// Going from the peak to one side: where the curve first falls to this level.
     std::optional<double> fallsTo(double level, Side) const;

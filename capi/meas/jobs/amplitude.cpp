@@ -5,7 +5,6 @@
 namespace capi {
 namespace {
 
-constexpr std::int16_t kMostPairs = 100, kMostLevels = 50;
 /// From the data type of a pair's whole to that of its asymmetry or difference.
 constexpr std::int16_t kImbalance = data_type::kTaaAsymmetry - data_type::kTaa;
 constexpr std::size_t kHistogramBins = 256;
@@ -21,9 +20,8 @@ PairRead readPairs(CTkr7300MeasBase& meas, const Sequence& sequence, MeasJobType
     return {read(primitives.readTaa), data_type::kTaa};
 }
 
-/// A point of an analyser's trace is a time and a level.
 Series voltsOfTrace(const Readings& trace) {
-    Series volts = columnOf(trace, 1);
+    Series volts = columnOf(trace, kLevelOfTrace);
     std::ranges::transform(volts.values, volts.values.begin(), voltsOfLevel);
     return volts;
 }

@@ -39,6 +39,10 @@ Read writeThenRead(CTkr7300MeasBase& meas, const Sequence& sequence, std::int16_
     return addRead(sequence, Segment(meas.core, averages), read);
 }
 
+Series amplitudeRatios(const Read& dividend, const Read& divisor) {
+    return combine(seriesOf(data_type::kTaa, dividend.results()), seriesOf(data_type::kTaa, divisor.results()), quotient);
+}
+
 SideErasures::SideErasures(CTkr7300MeasBase& meas, const Segment& segment, const Primitive& erase)
     : outside_(Primitive::move(meas.core)), inside_(Primitive::move(meas.core)) {
     for (const Primitive& step : {outside_, erase, inside_, erase})

@@ -22,6 +22,11 @@ namespace seq_type {
 enum : std::int16_t { kEraseWriteRead = 0, kWriteRead = 1, kRead = 2 };
 }
 
+/// The most averages of the parametric module and of the analyser. A job with two reads has half as many of each.
+inline constexpr std::int16_t kMostPairs = 100, kMostLevels = 50;
+/// A point of an analyser's trace is a time or a frequency, and then its level.
+inline constexpr std::size_t kLevelOfTrace = 1;
+
 /// Gives back what it has accepted, so that a job can check its arguments while it initialises its members.
 std::int16_t checkedAverages(std::int16_t averages, std::int16_t most);
 /// The job's own copy of a caller's list of 1 to `most` values.
@@ -48,6 +53,9 @@ Read addRead(const Sequence&, const Segment&, const Primitive& read);
 /// the read offset.
 Read writeThenRead(CTkr7300MeasBase&, const Sequence&, std::int16_t seqType, const Primitive& write,
                    const Primitive& read, std::int16_t averages);
+
+/// Revolution by revolution, the amplitude of one read of the parametric module over that of another.
+Series amplitudeRatios(const Read& dividend, const Read& divisor);
 
 /// Makes room for an overwrite: erases on both sides of where the track is written, by the overwrite's erase offset.
 class SideErasures {

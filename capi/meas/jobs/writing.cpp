@@ -3,11 +3,15 @@
 #include "capi/meas/measurement_base.h"
 
 #include <cmath>
+#include <string>
 
 namespace capi {
 namespace {
 
 constexpr Range kBandRanges{0, 6e-6};
+constexpr Range kBurstSectors{1, 128};
+constexpr double kRoundingError = 1e-6; // of a step: it must neither add nor cost one
+constexpr std::int16_t kAutomaticDelay = 0, kPlainPolarity = 0;
 
 double checkedOffset(Core& core, double offset, const char* name = "offset") {
     trackOffsets(core).require(offset, name, kJobSource);
@@ -17,6 +21,17 @@ double checkedOffset(Core& core, double offset, const char* name = "offset") {
 void checkBandStart(Core& core, double start, double pitch) {
     checkedOffset(core, start, "offsStart");
     kErasePitches.require(pitch, "pitch", kJobSource);
+}
+
+/// A character for each bit of the gate. A burst without a length fills it.
+std::string burstBits(const Settings& settings) {
+    const auto bitsOf = [&](double seconds) { return static_cast<std::size_t>(std::llround(seconds * settings.burstFrequency)); };
+    const auto [start, length] = settings.burstPattern;
+    const std::size_t gate = bitsOf(settings.burstGate.aperture);
+    std::string bits(bitsOf(start), '0');
+    bits.append(length > 0 ? bitsOf(length) : gate, '1');
+    bits.resize(gate, '0');
+    return bits;
 }
 
 } // namespace
@@ -38,8 +53,11 @@ CWriteEraseSeq& CWriteEraseSeq::setOffset(double offset) {
 }
 
 std::int32_t stepsAcross(double distance, double pitch) {
-    constexpr double kRoundingError = 1e-6; // must not cost a step
     return static_cast<std::int32_t>(std::ceil(std::abs(distance) / pitch - kRoundingError));
+}
+
+std::int32_t stepsWithin(double distance, double step) {
+    return static_cast<std::int32_t>(std::abs(distance) / step + kRoundingError);
 }
 
 Segment eraseBandSegment(CTkr7300MeasBase& meas, double start, double stop, double pitch) {
@@ -70,6 +88,24 @@ CMultipleWriteSeq::CMultipleWriteSeq(CTkr7300MeasBase& meas, MeasJobType kind, d
 void CMultipleWriteSeq::run() {
     const auto repeat = typeId() == MeasJobType::write ? &Core::execMultiWrite : &Core::execMultiErase;
     meas.runner.execBuiltIn(repeat, count_, offset_);
+}
+
+CWriteBurstSeq::CWriteBurstSeq(CTkr7300MeasBase& meas, std::int16_t sectors, double offset)
+    : CSeqJob(meas, MeasJobType::writeBurst), sectors_(sectors), offset_(offset) {
+    kBurstSectors.require(sectors, "segment", kJobSource);
+    checkedOffset(meas.core, offset);
+}
+
+void CWriteBurstSeq::run() {
+    const Settings& settings = meas.settings;
+    rangeOf(meas.core, &Core::channelBitRateRangeQ).require(settings.burstFrequency, "frequency", kJobSource);
+    const std::string bits = burstBits(settings);
+    OptionalPatterns& patterns = meas.primitives().patterns;
+    patterns.burstPattern(core::kBinaryText, static_cast<std::int32_t>(bits.size()), bits.c_str());
+    meas.runner.execBuiltIn(&Core::execSegmentWrite, sectors_, offset_, settings.burstFrequency,
+                            patterns[OptPatternKind::burst], answer(meas.core, &Core::systemTriggerDelayQ, kAutomaticDelay),
+                            settings.burstGate.delay, settings.burstGate.aperture, kPlainPolarity,
+                            answer(meas.core, &Core::senseCurrentPolarityModeDefaultQ));
 }
 
 void CFreeRunWriteSeq::run() { meas.runner.execFreeRunWrite(); }

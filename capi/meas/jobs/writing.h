@@ -41,6 +41,8 @@ public:
 Segment eraseBandSegment(CTkr7300MeasBase&, double start, double stop, double pitch);
 /// How many steps of at most the pitch cross a distance.
 std::int32_t stepsAcross(double distance, double pitch);
+/// How many whole steps fit into it.
+std::int32_t stepsWithin(double distance, double step);
 
 /// The same track again and again, by the kind: erase or write.
 class CMultipleWriteSeq : public CSeqJob {
@@ -54,6 +56,18 @@ public:
 private:
     const double offset_;
     const std::int32_t count_;
+};
+
+/// The burst of the session's settings, in each of so many sectors.
+class CWriteBurstSeq : public CSeqJob {
+public:
+    CWriteBurstSeq(CTkr7300MeasBase&, std::int16_t sectors, double offset);
+
+    void run() override;
+
+private:
+    const std::int16_t sectors_;
+    const double offset_;
 };
 
 /// Writes until it is aborted.

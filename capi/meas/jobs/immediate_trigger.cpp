@@ -1,0 +1,40 @@
+#include "capi/meas/jobs/immediate_trigger.h"
+
+#include "capi/meas/measurement_base.h"
+#include "core/errors/recovery.h"
+
+namespace capi {
+namespace {
+
+constexpr Range kLines{0, 9}, kConnectors{8, 9};
+constexpr double kShortestPulse = 1e-6;
+
+Primitive pulse(Core& core, double delay, double aperture) {
+    kJobSource.require(delay >= 0, "delay");
+    kJobSource.require(aperture >= kShortestPulse, "aperture");
+    Range{0, answer(core, &Core::triggerGateTimeQ, 1)}.require(delay + aperture, "delay+aperture", kJobSource);
+    return Primitive::move(core, instrument::kNone).gated({gate::kTimes, delay, aperture});
+}
+
+} // namespace
+
+CTriggerImmediateSeq::CTriggerImmediateSeq(CTkr7300MeasBase& meas, std::int16_t line, double delay, double aperture)
+    : CMeasSeq(meas, MeasJobType::immediateTrigger), line_(line) {
+    kLines.require(line, "trigPort", kJobSource);
+    const Primitive step =
+        kConnectors.contains(line) ? pulse(meas.core, delay, aperture) : meas.primitives().moveTrackModule7;
+    sequence.add(Segment(meas.core, 1, {step}));
+    sequence.setup();
+}
+
+// The line without an instrument belongs to the user's own sequences; it is only borrowed.
+void CTriggerImmediateSeq::run() {
+    const std::int16_t usersLine = answer(meas.core, &Core::triggerPortQ, instrument::kNone);
+    meas.core.triggerPort(instrument::kNone, line_);
+    core::FirstError first;
+    first.attempt([this] { CMeasSeq::run(); });
+    first.attempt([&] { meas.core.triggerPort(instrument::kNone, usersLine); });
+    first.raise();
+}
+
+} // namespace capi

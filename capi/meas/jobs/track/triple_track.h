@@ -1,0 +1,56 @@
+// A track and its neighbours, in three profiles: (1) the track alone; (2) the same after neighbours have squeezed it from
+// both sides; (3) two tracks, each a part of its width to one side, with the middle between them erased. The gap in
+// the third shows how far the reader may stray before it hears the neighbours: its off-track read capability.
+#pragma once
+
+#include "capi/meas/jobs/track_profile.h"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+namespace capi {
+
+class CTripleTrackSeq : public CSeqJob {
+public:
+    /// The kind is tripleTrack, snrTripleTrack or snrTripleTrackNs. They differ in their settings and in the parts of
+    /// the turn that they write and read.
+    CTripleTrackSeq(CTkr7300MeasBase&, MeasJobType kind, std::int16_t seqType, std::int16_t measFunc, double start,
+                    double stop, std::int16_t points);
+
+    void run() override;
+    void print(std::uint32_t fileDescriptor) override;
+
+    /// The outputs of a part that did not run stay as they are.
+    std::int32_t resultsQ(std::int16_t dataType, std::int16_t centre, double* width, double* flankWidth, double* offset,
+                          double* peak, double* squeezed, double* offTrackCapability, double* clearance) const;
+    /// The two signal-to-noise forms give their profiles only.
+    void snrResultsQ(std::int16_t dataType, std::int16_t centre) const;
+    std::int32_t profileQ(std::int16_t dataType, std::int16_t profileType, double* values, double* leftSlope,
+                          double* leftIntercept, double* rightSlope, double* rightIntercept) const;
+
+private:
+    enum Part : std::size_t { kAlone, kSqueezed, kGap, kParts };
+    struct Profile {
+        Curve curve;
+        std::int32_t status;
+        std::optional<Flanks> flanks = {}; // none where no lines fit
+    };
+
+    bool isSnrForm() const { return typeId() != MeasJobType::tripleTrack; }
+    const TripleTrack& settings() const;
+    Read addPart(const std::vector<Segment>& writes, Part) const;
+    std::array<Read, kParts> addParts(std::int16_t seqType) const;
+    Profile& take(Part);
+    void placeSideTracks(double distance) const;
+    void checkDataType(std::int16_t dataType) const;
+
+    const AmplitudeFunction function_;
+    const std::vector<double> offsets_;
+    const std::array<Read, kParts> reads_;
+    std::array<std::optional<Profile>, kParts> profiles_; // of the last run
+    double squeeze_ = 0;                                  // likewise
+};
+
+} // namespace capi
