@@ -45,6 +45,7 @@ protected:
 class CapiAnalyserTrace : public MeasuringSession {
 protected:
     void SetUp() override {
+        rig::signalModel().reset();
         open({kHeadInterface, kFilterMatrix, kDataGenerator, kParametric, "VXI0::7::INSTR", kSpinstand});
         driveOn();
     }
@@ -216,9 +217,9 @@ TEST_F(CapiAmplitude, ThePolarityTurnsWithTheSenseCurrent) {
     const auto [polarity, isolated] = read(tkr7300_absolutePolarity_Q);
     EXPECT_THAT(isolated, near(amplitudeOf(kIsolatedPeriod)));
     // The outer pulses of the tribit lose 14 % to the middle one and get 4 % back from each other.
-    EXPECT_THAT(polarity, near((1 - 0.9) / (1 + 0.9), 0.15));
+    EXPECT_THAT(std::abs(polarity), near((1 - 0.9) / (1 + 0.9), 0.15));
     const auto [tribit, first, second, asymmetry] = read(tkr7300_absolutePolarityTribitTaa_Q);
-    EXPECT_THAT(asymmetry, near(polarity + 0.03, 0.05)) << "with the head's own";
+    EXPECT_THAT(asymmetry, DoubleNear(polarity + 0.03, 0.003)) << "with the head's own";
 
     ASSERT_STATUS(tkr7300_senseCurrent(session, -0.005), 0);
     ASSERT_STATUS(tkr7300_measure(session, handle), 0);

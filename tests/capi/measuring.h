@@ -1,6 +1,8 @@
-// A session that is ready to measure, and short forms of the result queries that most measurements have.
+// A session that is ready to measure, and short forms of the result queries that most measurements have. The disk is
+// blank around its track. Link k7300rig.
 #pragma once
 
+#include "rig/signal_model.h"
 #include "tests/capi/fixture.h"
 
 #include <cmath>
@@ -21,6 +23,7 @@ inline testing::Matcher<double> near(double expected, double share = 0.01) {
 class MeasuringSession : public BenchSession {
 protected:
     void SetUp() override {
+        rig::signalModel().reset();
         BenchSession::SetUp();
         driveOn();
     }

@@ -11,7 +11,7 @@ namespace {
 constexpr Range kBandRanges{0, 6e-6};
 constexpr Range kBurstSectors{1, 128};
 constexpr double kRoundingError = 1e-6; // of a step: it must neither add nor cost one
-constexpr std::int16_t kAutomaticDelay = 0, kPlainPolarity = 0;
+constexpr std::int16_t kPlainPolarity = 0;
 
 double checkedOffset(Core& core, double offset, const char* name = "offset") {
     trackOffsets(core).require(offset, name, kJobSource);
@@ -103,7 +103,7 @@ void CWriteBurstSeq::run() {
     OptionalPatterns& patterns = meas.primitives().patterns;
     patterns.burstPattern(core::kBinaryText, static_cast<std::int32_t>(bits.size()), bits.c_str());
     meas.runner.execBuiltIn(&Core::execSegmentWrite, sectors_, offset_, settings.burstFrequency,
-                            patterns[OptPatternKind::burst], answer(meas.core, &Core::systemTriggerDelayQ, kAutomaticDelay),
+                            patterns[OptPatternKind::burst], answer(meas.core, &Core::systemTriggerDelayQ, trigger_delay::kAutomatic),
                             settings.burstGate.delay, settings.burstGate.aperture, kPlainPolarity,
                             answer(meas.core, &Core::senseCurrentPolarityModeDefaultQ));
 }
