@@ -1,9 +1,9 @@
 #include "tkr7300/amplitude.h"
 
 #include "capi/call.h"
+#include "capi/meas/jobs/amplitude.h"
 #include "capi/meas/jobs/overwrite.h"
 #include "capi/meas/jobs/pattern_comparison.h"
-#include "capi/meas/jobs/amplitude.h"
 #include "capi/meas/settings/rules.h"
 
 using namespace capi;
@@ -228,14 +228,16 @@ int32_t tkr7300_overwriteDataSize_Q(uint32_t session, int32_t* size) {
 int32_t tkr7300_overwriteData_Q(uint32_t session, double* values) {
     return result(session, MeasJobType::overwrite, &SeriesJob::dataQ, values);
 }
-int32_t tkr7300_overwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation) {
+int32_t tkr7300_overwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                     double* deviation) {
     return result(session, MeasJobType::overwrite, &SeriesJob::statisticQ, mean, minimum, maximum, deviation);
 }
 
 int32_t tkr7300_measureSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages) {
     return measure<CSectoredOverwriteSeq>({session, kDriveOn}, sectors, gapSectors, averages);
 }
-int32_t tkr7300_setupSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages, int32_t* handle) {
+int32_t tkr7300_setupSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages,
+                                       int32_t* handle) {
     return setup<CSectoredOverwriteSeq>(session, handle, sectors, gapSectors, averages);
 }
 int32_t tkr7300_sectoredOverwrite_Q(uint32_t session, double* decibels) {
@@ -247,7 +249,8 @@ int32_t tkr7300_sectoredOverwriteDataSize_Q(uint32_t session, int32_t* size) {
 int32_t tkr7300_sectoredOverwriteData_Q(uint32_t session, double* values) {
     return result(session, MeasJobType::sectoredOverwrite, &SeriesJob::dataQ, values);
 }
-int32_t tkr7300_sectoredOverwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation) {
+int32_t tkr7300_sectoredOverwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                             double* deviation) {
     return result(session, MeasJobType::sectoredOverwrite, &SeriesJob::statisticQ, mean, minimum, maximum, deviation);
 }
 int32_t tkr7300_sectoredOverwriteRawDataSize_Q(uint32_t session, int32_t* size) {
@@ -257,7 +260,8 @@ int32_t tkr7300_sectoredOverwriteReferenceRawData_Q(uint32_t session, double* le
     return result(session, MeasJobType::sectoredOverwrite, &CSectoredOverwriteSeq::referenceRawDataQ, levels);
 }
 int32_t tkr7300_sectoredOverwriteResidualRawData_Q(uint32_t session, int16_t revolution, double* levels) {
-    return result(session, MeasJobType::sectoredOverwrite, &CSectoredOverwriteSeq::residualRawDataQ, revolution, levels);
+    return result(session, MeasJobType::sectoredOverwrite, &CSectoredOverwriteSeq::residualRawDataQ, revolution,
+                  levels);
 }
 
 int32_t tkr7300_measureNlts5th(uint32_t session, int16_t averages) {
@@ -275,7 +279,8 @@ int32_t tkr7300_nlts5thDataSize_Q(uint32_t session, int32_t* size) {
 int32_t tkr7300_nlts5thData_Q(uint32_t session, double* values) {
     return result(session, MeasJobType::nlts5th, &SeriesJob::dataQ, values);
 }
-int32_t tkr7300_nlts5thStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation) {
+int32_t tkr7300_nlts5thStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                   double* deviation) {
     return result(session, MeasJobType::nlts5th, &SeriesJob::statisticQ, mean, minimum, maximum, deviation);
 }
 
@@ -294,7 +299,8 @@ int32_t tkr7300_partialErasureDataSize_Q(uint32_t session, int32_t* size) {
 int32_t tkr7300_partialErasureData_Q(uint32_t session, double* values) {
     return result(session, MeasJobType::partialErasure, &SeriesJob::dataQ, values);
 }
-int32_t tkr7300_partialErasureStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation) {
+int32_t tkr7300_partialErasureStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                          double* deviation) {
     return result(session, MeasJobType::partialErasure, &SeriesJob::statisticQ, mean, minimum, maximum, deviation);
 }
 
@@ -313,7 +319,8 @@ int32_t tkr7300_resolutionDataSize_Q(uint32_t session, int32_t* size) {
 int32_t tkr7300_resolutionData_Q(uint32_t session, double* values) {
     return result(session, MeasJobType::resolution, &SeriesJob::dataQ, values);
 }
-int32_t tkr7300_resolutionStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation) {
+int32_t tkr7300_resolutionStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                      double* deviation) {
     return result(session, MeasJobType::resolution, &SeriesJob::statisticQ, mean, minimum, maximum, deviation);
 }
 
@@ -323,12 +330,15 @@ int32_t tkr7300_measureParametric(uint32_t session, int16_t averages) {
 int32_t tkr7300_setupParametric(uint32_t session, int16_t averages, int32_t* handle) {
     return setup<CParametricSeq>(session, handle, averages);
 }
-int32_t tkr7300_parametric_Q(uint32_t session, double* hfTaa, double* lfTaa, double* isolatedPulseTaa, double* width, void* /*unused*/, double* ratio) {
+int32_t tkr7300_parametric_Q(uint32_t session, double* hfTaa, double* lfTaa, double* isolatedPulseTaa, double* width,
+                             void* /*unused*/, double* ratio) {
     if (ratio) *ratio = kNotANumber;
-    return result(session, MeasJobType::parametric, &CParametricSeq::summaryQ, hfTaa, lfTaa, isolatedPulseTaa, width, ratio);
+    return result(session, MeasJobType::parametric, &CParametricSeq::summaryQ, hfTaa, lfTaa, isolatedPulseTaa, width,
+                  ratio);
 }
 int32_t tkr7300_parametricHfTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry) {
-    return result(session, MeasJobType::parametric, &CParametricSeq::hf, &PairRead::summaryQ, taa, first, second, asymmetry);
+    return result(session, MeasJobType::parametric, &CParametricSeq::hf, &PairRead::summaryQ, taa, first, second,
+                  asymmetry);
 }
 int32_t tkr7300_parametricHfTaaDataSize_Q(uint32_t session, int32_t* size) {
     return result(session, MeasJobType::parametric, &CParametricSeq::hf, &PairRead::dataSizeQ, size);
@@ -336,11 +346,14 @@ int32_t tkr7300_parametricHfTaaDataSize_Q(uint32_t session, int32_t* size) {
 int32_t tkr7300_parametricHfTaaData_Q(uint32_t session, int16_t dataType, double* values) {
     return result(session, MeasJobType::parametric, &CParametricSeq::hf, &PairRead::dataQ, dataType, values);
 }
-int32_t tkr7300_parametricHfTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation) {
-    return result(session, MeasJobType::parametric, &CParametricSeq::hf, &PairRead::statisticQ, dataType, mean, minimum, maximum, deviation);
+int32_t tkr7300_parametricHfTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                           double* maximum, double* deviation) {
+    return result(session, MeasJobType::parametric, &CParametricSeq::hf, &PairRead::statisticQ, dataType, mean, minimum,
+                  maximum, deviation);
 }
 int32_t tkr7300_parametricLfTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry) {
-    return result(session, MeasJobType::parametric, &CParametricSeq::lf, &PairRead::summaryQ, taa, first, second, asymmetry);
+    return result(session, MeasJobType::parametric, &CParametricSeq::lf, &PairRead::summaryQ, taa, first, second,
+                  asymmetry);
 }
 int32_t tkr7300_parametricLfTaaDataSize_Q(uint32_t session, int32_t* size) {
     return result(session, MeasJobType::parametric, &CParametricSeq::lf, &PairRead::dataSizeQ, size);
@@ -348,11 +361,15 @@ int32_t tkr7300_parametricLfTaaDataSize_Q(uint32_t session, int32_t* size) {
 int32_t tkr7300_parametricLfTaaData_Q(uint32_t session, int16_t dataType, double* values) {
     return result(session, MeasJobType::parametric, &CParametricSeq::lf, &PairRead::dataQ, dataType, values);
 }
-int32_t tkr7300_parametricLfTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation) {
-    return result(session, MeasJobType::parametric, &CParametricSeq::lf, &PairRead::statisticQ, dataType, mean, minimum, maximum, deviation);
+int32_t tkr7300_parametricLfTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                           double* maximum, double* deviation) {
+    return result(session, MeasJobType::parametric, &CParametricSeq::lf, &PairRead::statisticQ, dataType, mean, minimum,
+                  maximum, deviation);
 }
-int32_t tkr7300_parametricIsolatedPulseTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry) {
-    return result(session, MeasJobType::parametric, &CParametricSeq::isolatedPulse, &PairRead::summaryQ, taa, first, second, asymmetry);
+int32_t tkr7300_parametricIsolatedPulseTaa_Q(uint32_t session, double* taa, double* first, double* second,
+                                             double* asymmetry) {
+    return result(session, MeasJobType::parametric, &CParametricSeq::isolatedPulse, &PairRead::summaryQ, taa, first,
+                  second, asymmetry);
 }
 int32_t tkr7300_parametricIsolatedPulseTaaDataSize_Q(uint32_t session, int32_t* size) {
     return result(session, MeasJobType::parametric, &CParametricSeq::isolatedPulse, &PairRead::dataSizeQ, size);
@@ -360,11 +377,14 @@ int32_t tkr7300_parametricIsolatedPulseTaaDataSize_Q(uint32_t session, int32_t* 
 int32_t tkr7300_parametricIsolatedPulseTaaData_Q(uint32_t session, int16_t dataType, double* values) {
     return result(session, MeasJobType::parametric, &CParametricSeq::isolatedPulse, &PairRead::dataQ, dataType, values);
 }
-int32_t tkr7300_parametricIsolatedPulseTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation) {
-    return result(session, MeasJobType::parametric, &CParametricSeq::isolatedPulse, &PairRead::statisticQ, dataType, mean, minimum, maximum, deviation);
+int32_t tkr7300_parametricIsolatedPulseTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                                      double* maximum, double* deviation) {
+    return result(session, MeasJobType::parametric, &CParametricSeq::isolatedPulse, &PairRead::statisticQ, dataType,
+                  mean, minimum, maximum, deviation);
 }
 int32_t tkr7300_parametricPw_Q(uint32_t session, double* width, double* first, double* second, double* asymmetry) {
-    return result(session, MeasJobType::parametric, &CParametricSeq::pulseWidth, &PairRead::summaryQ, width, first, second, asymmetry);
+    return result(session, MeasJobType::parametric, &CParametricSeq::pulseWidth, &PairRead::summaryQ, width, first,
+                  second, asymmetry);
 }
 int32_t tkr7300_parametricPwDataSize_Q(uint32_t session, int32_t* size) {
     return result(session, MeasJobType::parametric, &CParametricSeq::pulseWidth, &PairRead::dataSizeQ, size);
@@ -372,8 +392,10 @@ int32_t tkr7300_parametricPwDataSize_Q(uint32_t session, int32_t* size) {
 int32_t tkr7300_parametricPwData_Q(uint32_t session, int16_t dataType, double* values) {
     return result(session, MeasJobType::parametric, &CParametricSeq::pulseWidth, &PairRead::dataQ, dataType, values);
 }
-int32_t tkr7300_parametricPwStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation) {
-    return result(session, MeasJobType::parametric, &CParametricSeq::pulseWidth, &PairRead::statisticQ, dataType, mean, minimum, maximum, deviation);
+int32_t tkr7300_parametricPwStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                        double* maximum, double* deviation) {
+    return result(session, MeasJobType::parametric, &CParametricSeq::pulseWidth, &PairRead::statisticQ, dataType, mean,
+                  minimum, maximum, deviation);
 }
 
 int32_t tkr7300_absolutePolarityPatternMode(uint32_t session, int16_t mode) {
@@ -398,27 +420,38 @@ int32_t tkr7300_setupAbsolutePolarity(uint32_t session, int16_t averages, int32_
 int32_t tkr7300_absolutePolarity_Q(uint32_t session, double* polarity, double* isolatedPulseTaa) {
     return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::polarityQ, polarity, isolatedPulseTaa);
 }
-int32_t tkr7300_absolutePolarityIsolatedPulseTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry) {
-    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::isolatedPulse, &PairRead::summaryQ, taa, first, second, asymmetry);
+int32_t tkr7300_absolutePolarityIsolatedPulseTaa_Q(uint32_t session, double* taa, double* first, double* second,
+                                                   double* asymmetry) {
+    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::isolatedPulse, &PairRead::summaryQ,
+                  taa, first, second, asymmetry);
 }
 int32_t tkr7300_absolutePolarityIsolatedPulseTaaDataSize_Q(uint32_t session, int32_t* size) {
-    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::isolatedPulse, &PairRead::dataSizeQ, size);
+    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::isolatedPulse, &PairRead::dataSizeQ,
+                  size);
 }
 int32_t tkr7300_absolutePolarityIsolatedPulseTaaData_Q(uint32_t session, int16_t dataType, double* values) {
-    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::isolatedPulse, &PairRead::dataQ, dataType, values);
+    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::isolatedPulse, &PairRead::dataQ,
+                  dataType, values);
 }
-int32_t tkr7300_absolutePolarityIsolatedPulseTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation) {
-    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::isolatedPulse, &PairRead::statisticQ, dataType, mean, minimum, maximum, deviation);
+int32_t tkr7300_absolutePolarityIsolatedPulseTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean,
+                                                            double* minimum, double* maximum, double* deviation) {
+    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::isolatedPulse, &PairRead::statisticQ,
+                  dataType, mean, minimum, maximum, deviation);
 }
-int32_t tkr7300_absolutePolarityTribitTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry) {
-    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::tribit, &PairRead::summaryQ, taa, first, second, asymmetry);
+int32_t tkr7300_absolutePolarityTribitTaa_Q(uint32_t session, double* taa, double* first, double* second,
+                                            double* asymmetry) {
+    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::tribit, &PairRead::summaryQ, taa,
+                  first, second, asymmetry);
 }
 int32_t tkr7300_absolutePolarityTribitTaaDataSize_Q(uint32_t session, int32_t* size) {
     return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::tribit, &PairRead::dataSizeQ, size);
 }
 int32_t tkr7300_absolutePolarityTribitTaaData_Q(uint32_t session, int16_t dataType, double* values) {
-    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::tribit, &PairRead::dataQ, dataType, values);
+    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::tribit, &PairRead::dataQ, dataType,
+                  values);
 }
-int32_t tkr7300_absolutePolarityTribitTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation) {
-    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::tribit, &PairRead::statisticQ, dataType, mean, minimum, maximum, deviation);
+int32_t tkr7300_absolutePolarityTribitTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                                     double* maximum, double* deviation) {
+    return result(session, MeasJobType::absolutePolarity, &CAbsolutePolaritySeq::tribit, &PairRead::statisticQ,
+                  dataType, mean, minimum, maximum, deviation);
 }

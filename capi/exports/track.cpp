@@ -81,7 +81,8 @@ int32_t tkr7300_sideReadingDataSize_Q(uint32_t session, int32_t* size) {
 int32_t tkr7300_sideReadingData_Q(uint32_t session, double* values) {
     return result(session, MeasJobType::sideReading, &SeriesJob::dataQ, values);
 }
-int32_t tkr7300_sideReadingStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation) {
+int32_t tkr7300_sideReadingStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                       double* deviation) {
     return result(session, MeasJobType::sideReading, &SeriesJob::statisticQ, mean, minimum, maximum, deviation);
 }
 int32_t tkr7300_measureSideErase(uint32_t session, int16_t averages, double offset) {
@@ -100,7 +101,8 @@ int32_t tkr7300_sideEraseDataSize_Q(uint32_t session, int32_t* size) {
 int32_t tkr7300_sideEraseData_Q(uint32_t session, double* values) {
     return result(session, MeasJobType::sideErase, &SeriesJob::dataQ, values);
 }
-int32_t tkr7300_sideEraseStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation) {
+int32_t tkr7300_sideEraseStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                     double* deviation) {
     return result(session, MeasJobType::sideErase, &SeriesJob::statisticQ, mean, minimum, maximum, deviation);
 }
 
@@ -111,9 +113,7 @@ int32_t tkr7300_microTrackConfig_Q(uint32_t session, double* start, double* step
     return recall(session, &Settings::microTrack, start, step, ratio);
 }
 
-int32_t tkr7300_createMicroTrack(uint32_t session) {
-    return call(session, createMicroTrack);
-}
+int32_t tkr7300_createMicroTrack(uint32_t session) { return call(session, createMicroTrack); }
 
 int32_t tkr7300_measureMicroTrackProfile(uint32_t session, int16_t seqType, int16_t mode, int16_t eraseMode,
                                          double erasePosition, int16_t points, const double* offsets) {
@@ -168,19 +168,28 @@ int32_t tkr7300_tripleTrackAdjacentTrackConfig_Q(uint32_t session, int16_t* patt
     return recall(session, in(&Settings::tripleTrack, &TripleTrack::adjacentPattern), pattern);
 }
 
-int32_t tkr7300_measureTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points) {
-    return measure<CTripleTrackSeq>({session, kDriveOn}, MeasJobType::tripleTrack, seqType, measFunc, start, stop, points);
+int32_t tkr7300_measureTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                   int16_t points) {
+    return measure<CTripleTrackSeq>({session, kDriveOn}, MeasJobType::tripleTrack, seqType, measFunc, start, stop,
+                                    points);
 }
-int32_t tkr7300_setupTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points, int32_t* handle) {
+int32_t tkr7300_setupTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                 int16_t points, int32_t* handle) {
     return setup<CTripleTrackSeq>(session, handle, MeasJobType::tripleTrack, seqType, measFunc, start, stop, points);
 }
-int32_t tkr7300_tripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* width, double* flankWidth, double* offset, double* peak, double* squeezed, double* offTrackCapability, double* clearance) {
+int32_t tkr7300_tripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* width, double* flankWidth,
+                              double* offset, double* peak, double* squeezed, double* offTrackCapability,
+                              double* clearance) {
     clear(width, flankWidth, offset, peak, squeezed, offTrackCapability, clearance);
-    return result(session, MeasJobType::tripleTrack, &CTripleTrackSeq::resultsQ, dataType, centre, width, flankWidth, offset, peak, squeezed, offTrackCapability, clearance);
+    return result(session, MeasJobType::tripleTrack, &CTripleTrackSeq::resultsQ, dataType, centre, width, flankWidth,
+                  offset, peak, squeezed, offTrackCapability, clearance);
 }
-int32_t tkr7300_tripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values, double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept) {
+int32_t tkr7300_tripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values,
+                                     double* leftSlope, double* leftIntercept, double* rightSlope,
+                                     double* rightIntercept) {
     clear(leftSlope, leftIntercept, rightSlope, rightIntercept);
-    return result(session, MeasJobType::tripleTrack, &CTripleTrackSeq::profileQ, dataType, profileType, values, leftSlope, leftIntercept, rightSlope, rightIntercept);
+    return result(session, MeasJobType::tripleTrack, &CTripleTrackSeq::profileQ, dataType, profileType, values,
+                  leftSlope, leftIntercept, rightSlope, rightIntercept);
 }
 
 int32_t tkr7300_snrTripleTrackWindowConfig(uint32_t session, int16_t mode, double size, double high, double low) {
@@ -319,31 +328,47 @@ int32_t tkr7300_snrTripleTrackNsEraseOffsetConfig_Q(uint32_t session, double* of
     return recall(session, &Settings::snrTripleTrackNsEraseOffset, offset);
 }
 
-int32_t tkr7300_measureSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points) {
-    return measure<CTripleTrackSeq>({session, kDriveOn}, MeasJobType::snrTripleTrack, seqType, measFunc, start, stop, points);
+int32_t tkr7300_measureSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                      int16_t points) {
+    return measure<CTripleTrackSeq>({session, kDriveOn}, MeasJobType::snrTripleTrack, seqType, measFunc, start, stop,
+                                    points);
 }
-int32_t tkr7300_setupSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points, int32_t* handle) {
+int32_t tkr7300_setupSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                    int16_t points, int32_t* handle) {
     return setup<CTripleTrackSeq>(session, handle, MeasJobType::snrTripleTrack, seqType, measFunc, start, stop, points);
 }
-int32_t tkr7300_snrTripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2, double* result3, double* result4, double* result5, double* result6, double* result7) {
+int32_t tkr7300_snrTripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2,
+                                 double* result3, double* result4, double* result5, double* result6, double* result7) {
     clear(result1, result2, result3, result4, result5, result6, result7);
     return result(session, MeasJobType::snrTripleTrack, &CTripleTrackSeq::snrResultsQ, dataType, centre);
 }
-int32_t tkr7300_snrTripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values, double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept) {
+int32_t tkr7300_snrTripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values,
+                                        double* leftSlope, double* leftIntercept, double* rightSlope,
+                                        double* rightIntercept) {
     clear(leftSlope, leftIntercept, rightSlope, rightIntercept);
-    return result(session, MeasJobType::snrTripleTrack, &CTripleTrackSeq::profileQ, dataType, profileType, values, leftSlope, leftIntercept, rightSlope, rightIntercept);
+    return result(session, MeasJobType::snrTripleTrack, &CTripleTrackSeq::profileQ, dataType, profileType, values,
+                  leftSlope, leftIntercept, rightSlope, rightIntercept);
 }
-int32_t tkr7300_measureSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points) {
-    return measure<CTripleTrackSeq>({session, kDriveOn}, MeasJobType::snrTripleTrackNs, seqType, measFunc, start, stop, points);
+int32_t tkr7300_measureSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                        int16_t points) {
+    return measure<CTripleTrackSeq>({session, kDriveOn}, MeasJobType::snrTripleTrackNs, seqType, measFunc, start, stop,
+                                    points);
 }
-int32_t tkr7300_setupSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points, int32_t* handle) {
-    return setup<CTripleTrackSeq>(session, handle, MeasJobType::snrTripleTrackNs, seqType, measFunc, start, stop, points);
+int32_t tkr7300_setupSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                      int16_t points, int32_t* handle) {
+    return setup<CTripleTrackSeq>(session, handle, MeasJobType::snrTripleTrackNs, seqType, measFunc, start, stop,
+                                  points);
 }
-int32_t tkr7300_snrTripleTrackNs_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2, double* result3, double* result4, double* result5, double* result6, double* result7) {
+int32_t tkr7300_snrTripleTrackNs_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2,
+                                   double* result3, double* result4, double* result5, double* result6,
+                                   double* result7) {
     clear(result1, result2, result3, result4, result5, result6, result7);
     return result(session, MeasJobType::snrTripleTrackNs, &CTripleTrackSeq::snrResultsQ, dataType, centre);
 }
-int32_t tkr7300_snrTripleTrackNsProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values, double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept) {
+int32_t tkr7300_snrTripleTrackNsProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values,
+                                          double* leftSlope, double* leftIntercept, double* rightSlope,
+                                          double* rightIntercept) {
     clear(leftSlope, leftIntercept, rightSlope, rightIntercept);
-    return result(session, MeasJobType::snrTripleTrackNs, &CTripleTrackSeq::profileQ, dataType, profileType, values, leftSlope, leftIntercept, rightSlope, rightIntercept);
+    return result(session, MeasJobType::snrTripleTrackNs, &CTripleTrackSeq::profileQ, dataType, profileType, values,
+                  leftSlope, leftIntercept, rightSlope, rightIntercept);
 }

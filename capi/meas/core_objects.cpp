@@ -162,6 +162,7 @@ Readings Sequence::roomForResults(const ReadAddress& at) const {
 }
 
 Readings Sequence::results(const ReadAddress& at) const {
+    if (const Readings* readings = kept(at, &NamedRead::results)) return *readings;
     Readings readings = roomForResults(at);
     readings.status = core().prmResultQ(handle(), at.segment, at.read, readings.values.data());
     return readings;
@@ -180,6 +181,7 @@ std::vector<std::int32_t> Sequence::statuses(const ReadAddress& at) const {
 }
 
 Readings Sequence::wave(const ReadAddress& at) const {
+    if (const Readings* readings = kept(at, &NamedRead::wave)) return *readings;
     std::int32_t points = 0;
     std::int16_t valuesPerPoint = 0;
     core().wavePoinQ(handle(), at.segment, at.read, &points, &valuesPerPoint);
@@ -191,10 +193,30 @@ Readings Sequence::wave(const ReadAddress& at) const {
 }
 
 std::int32_t Sequence::wavePoints(const ReadAddress& at) const {
+    if (const Readings* readings = kept(at, &NamedRead::wave)) return static_cast<std::int32_t>(readings->points());
     std::int32_t points = 0;
     std::int16_t valuesPerPoint = 0;
     core().wavePoinQ(handle(), at.segment, at.read, &points, &valuesPerPoint);
     return points;
+}
+
+// What the core has not got stays missing.
+void Sequence::keepResults() const {
+    for (NamedRead& read : *reads_) {
+        core::ignoreErrors([&] { read.results = results(read.at); });
+        core::ignoreErrors([&] { read.wave = wave(read.at); });
+    }
+}
+
+void Sequence::dropResults() const {
+    for (NamedRead& read : *reads_)
+        read = {read.at};
+}
+
+const Readings* Sequence::kept(const ReadAddress& at, std::optional<Readings> NamedRead::*what) const {
+    for (const NamedRead& read : *reads_)
+        if (read.at == at && read.*what) return &*(read.*what);
+    return nullptr;
 }
 
 } // namespace capi

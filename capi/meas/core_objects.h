@@ -13,6 +13,7 @@
 #include <cstdint>
 #include <initializer_list>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -114,6 +115,8 @@ private:
 struct ReadAddress {
     std::uint32_t segment = 0;
     std::uint32_t read = 0;
+
+    bool operator==(const ReadAddress&) const = default;
 };
 
 /// What a read has measured, point after point, and the status of the measurement.
@@ -147,8 +150,22 @@ public:
     Readings wave(const ReadAddress&) const;
     std::int32_t wavePoints(const ReadAddress&) const;
 
+    /// The core forgets results when another sequence runs. Those of the reads that were named can be kept here, from
+    /// where `results` and `wave` give them until they are dropped.
+    void nameRead(const ReadAddress& at) const { reads_->push_back({at}); }
+    void keepResults() const;
+    void dropResults() const;
+
 private:
+    struct NamedRead {
+        ReadAddress at;
+        std::optional<Readings> results = {}, wave = {};
+    };
+
+    const Readings* kept(const ReadAddress&, std::optional<Readings> NamedRead::*what) const;
     Readings roomForResults(const ReadAddress&) const;
+
+    std::shared_ptr<std::vector<NamedRead>> reads_ = std::make_shared<std::vector<NamedRead>>();
 };
 
 } // namespace capi

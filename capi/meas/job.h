@@ -90,6 +90,10 @@ public:
     virtual void print(std::uint32_t /*fileDescriptor*/) {}
     /// Called before the session lets go of the job, for what may fail and so can't be left to the destructor.
     virtual void release() {}
+    /// For a job whose results lie in the core: called before another runs that is to leave them readable, and before
+    /// it runs again itself.
+    virtual void keepResults() {}
+    virtual void dropResults() {}
 
 protected:
     CTkr7300MeasBase& meas;
@@ -105,6 +109,8 @@ public:
 
     void run() override;
     void print(std::uint32_t fileDescriptor) override;
+    void keepResults() override { sequence.keepResults(); }
+    void dropResults() override { sequence.dropResults(); }
 
 protected:
     Sequence sequence;

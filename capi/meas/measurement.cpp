@@ -87,9 +87,13 @@ void CTkr7300Meas::forget(const CSeqJob& job) {
 
 void CTkr7300Meas::run(CSeqJob& job, Results results, Returns returns) {
     runner.makeIdle();
-    if (results != Results::unchanged) {
+    {
         const std::lock_guard lock(lastMutex_);
-        lastExecuted_ = results == Results::ofThisJob ? &job : nullptr;
+        job.dropResults();
+        if (results != Results::unchanged)
+            lastExecuted_ = results == Results::ofThisJob ? &job : nullptr;
+        else if (lastExecuted_)
+            lastExecuted_->keepResults();
     }
     runner.exec(job, returns == Returns::byExecutionMode ? settings.executionMode != 0 : returns == Returns::atEnd);
 }

@@ -117,16 +117,19 @@ int32_t tkr7300_setupOverwrite(uint32_t session, int16_t averages, int32_t* hand
 int32_t tkr7300_overwrite_Q(uint32_t session, double* decibels);
 int32_t tkr7300_overwriteDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_overwriteData_Q(uint32_t session, double* values);
-int32_t tkr7300_overwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_overwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                     double* deviation);
 
 /* The same where only one of each gapSectors + 1 sectors is written; that must divide the 2 to 80 sectors. Raw data are
    the analyser's traces in dBm, before the overwrite and in each revolution, from 0 on, after it. */
 int32_t tkr7300_measureSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages);
-int32_t tkr7300_setupSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages, int32_t* handle);
+int32_t tkr7300_setupSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages,
+                                       int32_t* handle);
 int32_t tkr7300_sectoredOverwrite_Q(uint32_t session, double* decibels);
 int32_t tkr7300_sectoredOverwriteDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_sectoredOverwriteData_Q(uint32_t session, double* values);
-int32_t tkr7300_sectoredOverwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_sectoredOverwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                             double* deviation);
 int32_t tkr7300_sectoredOverwriteRawDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_sectoredOverwriteReferenceRawData_Q(uint32_t session, double* levels);
 int32_t tkr7300_sectoredOverwriteResidualRawData_Q(uint32_t session, int16_t revolution, double* levels);
@@ -145,7 +148,8 @@ int32_t tkr7300_setupPartialErasure(uint32_t session, int16_t averages, int32_t*
 int32_t tkr7300_partialErasure_Q(uint32_t session, double* erasure);
 int32_t tkr7300_partialErasureDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_partialErasureData_Q(uint32_t session, double* values);
-int32_t tkr7300_partialErasureStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_partialErasureStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                          double* deviation);
 
 /* The amplitude of the high-frequency pattern over that of the low-frequency one; 1 to 50 averages. */
 int32_t tkr7300_measureResolution(uint32_t session, int16_t averages);
@@ -153,29 +157,37 @@ int32_t tkr7300_setupResolution(uint32_t session, int16_t averages, int32_t* han
 int32_t tkr7300_resolution_Q(uint32_t session, double* resolution);
 int32_t tkr7300_resolutionDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_resolutionData_Q(uint32_t session, double* values);
-int32_t tkr7300_resolutionStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_resolutionStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                      double* deviation);
 
 /* The amplitudes of the high-frequency, low-frequency and isolated-pulse patterns and the width of that pulse, in one
-   run of 1 to 50 averages. The ratio is the first over the second, or 0. Each has the queries of the TAA or the width. */
+   run of 1 to 50 averages. The ratio is the first over the second, or 0. Each has the queries of the TAA or the width.
+ */
 int32_t tkr7300_measureParametric(uint32_t session, int16_t averages);
 int32_t tkr7300_setupParametric(uint32_t session, int16_t averages, int32_t* handle);
-int32_t tkr7300_parametric_Q(uint32_t session, double* hfTaa, double* lfTaa, double* isolatedPulseTaa, double* width, void* unused, double* ratio);
+int32_t tkr7300_parametric_Q(uint32_t session, double* hfTaa, double* lfTaa, double* isolatedPulseTaa, double* width,
+                             void* unused, double* ratio);
 int32_t tkr7300_parametricHfTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
 int32_t tkr7300_parametricHfTaaDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_parametricHfTaaData_Q(uint32_t session, int16_t dataType, double* values);
-int32_t tkr7300_parametricHfTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_parametricHfTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                           double* maximum, double* deviation);
 int32_t tkr7300_parametricLfTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
 int32_t tkr7300_parametricLfTaaDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_parametricLfTaaData_Q(uint32_t session, int16_t dataType, double* values);
-int32_t tkr7300_parametricLfTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
-int32_t tkr7300_parametricIsolatedPulseTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
+int32_t tkr7300_parametricLfTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                           double* maximum, double* deviation);
+int32_t tkr7300_parametricIsolatedPulseTaa_Q(uint32_t session, double* taa, double* first, double* second,
+                                             double* asymmetry);
 int32_t tkr7300_parametricIsolatedPulseTaaDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_parametricIsolatedPulseTaaData_Q(uint32_t session, int16_t dataType, double* values);
-int32_t tkr7300_parametricIsolatedPulseTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_parametricIsolatedPulseTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                                      double* maximum, double* deviation);
 int32_t tkr7300_parametricPw_Q(uint32_t session, double* width, double* first, double* second, double* asymmetry);
 int32_t tkr7300_parametricPwDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_parametricPwData_Q(uint32_t session, int16_t dataType, double* values);
-int32_t tkr7300_parametricPwStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_parametricPwStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                        double* maximum, double* deviation);
 
 /* The pattern that shows the polarity. In mode 0, as at first, it is an isolated pulse and a tribit, each in a
    period of the isolated-pulse pattern. Choose mode 1 before you load 1 to 130048 bits of your own, in a format of
@@ -185,19 +197,23 @@ int32_t tkr7300_absolutePolarityPatternMode_Q(uint32_t session, int16_t* mode);
 int32_t tkr7300_absolutePolarityPattern(uint32_t session, int16_t format, int32_t bits, const char* text);
 int32_t tkr7300_absolutePolarityPattern_Q(uint32_t session, int16_t format, int32_t* bits, char* text);
 
-/* Its measurement, 1 to 50 averages. With r1 and r2 for what the two halves of that pattern keep of an isolated pulse's,
-   the polarity is (r1 - r2) / (r1 + r2): its sign turns when the head is connected the other way round. */
+/* Its measurement, 1 to 50 averages. With r1 and r2 for what the two halves of that pattern keep of an isolated
+   pulse's, the polarity is (r1 - r2) / (r1 + r2): its sign turns when the head is connected the other way round. */
 int32_t tkr7300_measureAbsolutePolarity(uint32_t session, int16_t averages);
 int32_t tkr7300_setupAbsolutePolarity(uint32_t session, int16_t averages, int32_t* handle);
 int32_t tkr7300_absolutePolarity_Q(uint32_t session, double* polarity, double* isolatedPulseTaa);
-int32_t tkr7300_absolutePolarityIsolatedPulseTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
+int32_t tkr7300_absolutePolarityIsolatedPulseTaa_Q(uint32_t session, double* taa, double* first, double* second,
+                                                   double* asymmetry);
 int32_t tkr7300_absolutePolarityIsolatedPulseTaaDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_absolutePolarityIsolatedPulseTaaData_Q(uint32_t session, int16_t dataType, double* values);
-int32_t tkr7300_absolutePolarityIsolatedPulseTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
-int32_t tkr7300_absolutePolarityTribitTaa_Q(uint32_t session, double* taa, double* first, double* second, double* asymmetry);
+int32_t tkr7300_absolutePolarityIsolatedPulseTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean,
+                                                            double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_absolutePolarityTribitTaa_Q(uint32_t session, double* taa, double* first, double* second,
+                                            double* asymmetry);
 int32_t tkr7300_absolutePolarityTribitTaaDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_absolutePolarityTribitTaaData_Q(uint32_t session, int16_t dataType, double* values);
-int32_t tkr7300_absolutePolarityTribitTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_absolutePolarityTribitTaaStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                                     double* maximum, double* deviation);
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

@@ -30,8 +30,8 @@ int32_t tkr7300_calculateRWOffsetAndWidth_Q(uint32_t session, int16_t dataType, 
                                             double low, double high, double* offset, double* flankWidth, double* width);
 
 /* Looks for a track in a band of this whole width (0 to 0.0475) with its middle under the head, as far as the data area
-   goes, in steps of at most the pitch (6e-8 to 6e-6). The head ends where the reader, at its read offset, hears the most:
-   by the TAA, or with the last function by the narrow-band amplitude. */
+   goes, in steps of at most the pitch (6e-8 to 6e-6). The head ends where the reader, at its read offset, hears the
+   most: by the TAA, or with the last function by the narrow-band amplitude. */
 int32_t tkr7300_searchTrack(uint32_t session, double range, double pitch);
 int32_t tkr7300_searchTrack2(uint32_t session, double range, double pitch);
 int32_t tkr7300_searchTrack2NarrowBand(uint32_t session, double range, double pitch);
@@ -43,13 +43,15 @@ int32_t tkr7300_setupSideReading(uint32_t session, int16_t averages, double offs
 int32_t tkr7300_sideReading_Q(uint32_t session, double* share);
 int32_t tkr7300_sideReadingDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_sideReadingData_Q(uint32_t session, double* values);
-int32_t tkr7300_sideReadingStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_sideReadingStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                       double* deviation);
 int32_t tkr7300_measureSideErase(uint32_t session, int16_t averages, double offset);
 int32_t tkr7300_setupSideErase(uint32_t session, int16_t averages, double offset, int32_t* handle);
 int32_t tkr7300_sideErase_Q(uint32_t session, double* share);
 int32_t tkr7300_sideEraseDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_sideEraseData_Q(uint32_t session, double* values);
-int32_t tkr7300_sideEraseStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_sideEraseStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                     double* deviation);
 
 /* A micro track is made by erasing on both sides, from start inwards by steps of at least 1e-9, until ratio of the
    amplitude is left (0.01 to 1, at first 0.1). */
@@ -88,16 +90,22 @@ int32_t tkr7300_tripleTrackPositionConfig_Q(uint32_t session, double* squeezePos
 int32_t tkr7300_tripleTrackAdjacentTrackConfig(uint32_t session, int16_t pattern);
 int32_t tkr7300_tripleTrackAdjacentTrackConfig_Q(uint32_t session, int16_t* pattern);
 
-/* It takes three profiles of 1 to 201 points (sequence type 0 or 1, measurement function 1 or 5, data type 1 or 15): 1 of
-   the track alone, 2 after its neighbours were written, 3 of two tracks at plus and minus the write position times its
-   width, with the middle erased. The first four results are those of profile 1, as above with a base level of 0. Then
-   come the share of the peak that profile 2 has kept, half the gap between the inner flanks of profile 3 at their feet,
-   and the way from the foot of profile 1 to the squeeze position. A profile is given by rising offset, in shares of the
-   peak of profile 1, with the lines of its flanks, or 0 where none fit. */
-int32_t tkr7300_measureTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points);
-int32_t tkr7300_setupTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points, int32_t* handle);
-int32_t tkr7300_tripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* width, double* flankWidth, double* offset, double* peak, double* squeezed, double* offTrackCapability, double* clearance);
-int32_t tkr7300_tripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values, double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept);
+/* It takes three profiles of 1 to 201 points (sequence type 0 or 1, measurement function 1 or 5, data type 1 or 15): 1
+   of the track alone, 2 after its neighbours were written, 3 of two tracks at plus and minus the write position times
+   its width, with the middle erased. The first four results are those of profile 1, as above with a base level of 0.
+   Then come the share of the peak that profile 2 has kept, half the gap between the inner flanks of profile 3 at their
+   feet, and the way from the foot of profile 1 to the squeeze position. A profile is given by rising offset, in shares
+   of the peak of profile 1, with the lines of its flanks, or 0 where none fit. */
+int32_t tkr7300_measureTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                   int16_t points);
+int32_t tkr7300_setupTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                 int16_t points, int32_t* handle);
+int32_t tkr7300_tripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* width, double* flankWidth,
+                              double* offset, double* peak, double* squeezed, double* offTrackCapability,
+                              double* clearance);
+int32_t tkr7300_tripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values,
+                                     double* leftSlope, double* leftIntercept, double* rightSlope,
+                                     double* rightIntercept);
 
 /* Triple track by signal-to-noise ratio. Beside the three above it has a band that is erased first (pitch 5e-8 to
    6e-6), thresholds for the ratio (0 to 50) and the noise (0 to 1), two noise constants (0 to 10), and a filter (1
@@ -148,16 +156,26 @@ int32_t tkr7300_snrTripleTrackNsOtrcWritePositionBaseConfig_Q(uint32_t session, 
 int32_t tkr7300_snrTripleTrackNsEraseOffsetConfig(uint32_t session, double offset);
 int32_t tkr7300_snrTripleTrackNsEraseOffsetConfig_Q(uint32_t session, double* offset);
 
-/* Both forms take the profiles 1 to 3 of the triple track, and give them in volts; the first with measurement function 1
-   only. They have no profiles 4 to 10 and work out no results: those queries answer tkr7300_ERROR_DATA_CORRUPT. */
-int32_t tkr7300_measureSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points);
-int32_t tkr7300_setupSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points, int32_t* handle);
-int32_t tkr7300_snrTripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2, double* result3, double* result4, double* result5, double* result6, double* result7);
-int32_t tkr7300_snrTripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values, double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept);
-int32_t tkr7300_measureSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points);
-int32_t tkr7300_setupSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop, int16_t points, int32_t* handle);
-int32_t tkr7300_snrTripleTrackNs_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2, double* result3, double* result4, double* result5, double* result6, double* result7);
-int32_t tkr7300_snrTripleTrackNsProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values, double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept);
+/* Both forms take the profiles 1 to 3 of the triple track, and give them in volts; the first with measurement function
+   1 only. They have no profiles 4 to 10 and work out no results: those queries answer tkr7300_ERROR_DATA_CORRUPT. */
+int32_t tkr7300_measureSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                      int16_t points);
+int32_t tkr7300_setupSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                    int16_t points, int32_t* handle);
+int32_t tkr7300_snrTripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2,
+                                 double* result3, double* result4, double* result5, double* result6, double* result7);
+int32_t tkr7300_snrTripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values,
+                                        double* leftSlope, double* leftIntercept, double* rightSlope,
+                                        double* rightIntercept);
+int32_t tkr7300_measureSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                        int16_t points);
+int32_t tkr7300_setupSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
+                                      int16_t points, int32_t* handle);
+int32_t tkr7300_snrTripleTrackNs_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2,
+                                   double* result3, double* result4, double* result5, double* result6, double* result7);
+int32_t tkr7300_snrTripleTrackNsProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values,
+                                          double* leftSlope, double* leftIntercept, double* rightSlope,
+                                          double* rightIntercept);
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

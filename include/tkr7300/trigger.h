@@ -38,8 +38,8 @@ int32_t tkr7300_triggerGateTime_Q(uint32_t session, int16_t sectors, double* sec
 int32_t tkr7300_triggerPort(uint32_t session, int16_t module, int16_t line);
 int32_t tkr7300_triggerPort_Q(uint32_t session, int16_t module, int16_t* line);
 
-/* One trigger on a line, at the next index; the drive must be on. On the connectors 8 and 9 it is a pulse with this delay
-   and aperture (from 1e-6 s), which end within the gate time of one sector. */
+/* One trigger on a line, at the next index; the drive must be on. On the connectors 8 and 9 it is a pulse with this
+   delay and aperture (from 1e-6 s), which end within the gate time of one sector. */
 int32_t tkr7300_triggerImmediate(uint32_t session, int16_t line, double delay, double aperture);
 
 /* Accepted for the sake of older programs. They keep nothing and write nothing, but abort a running job like any

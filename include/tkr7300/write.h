@@ -57,8 +57,8 @@ int32_t tkr7300_setupEraseBand(uint32_t session, double range, double pitch, int
 int32_t tkr7300_eraseBandEx(uint32_t session, double start, double stop, double pitch);
 int32_t tkr7300_setupEraseBandEx(uint32_t session, double start, double stop, double pitch, int32_t* handle);
 
-/* Erases a band of this whole width (0 to 0.0475) with its middle under the head, as far as the data area goes. The head
-   steps across it and comes back. Both names do the same, and follow the execution mode. */
+/* Erases a band of this whole width (0 to 0.0475) with its middle under the head, as far as the data area goes. The
+   head steps across it and comes back. Both names do the same, and follow the execution mode. */
 int32_t tkr7300_eraseWideBand(uint32_t session, double range, double pitch);
 int32_t tkr7300_eraseWideBand2(uint32_t session, double range, double pitch);
 
@@ -98,7 +98,8 @@ int32_t tkr7300_burstFrequencyConfig_Q(uint32_t session, double* frequency);
 int32_t tkr7300_burstGateConfig(uint32_t session, double gateDelay, double gateAperture);
 int32_t tkr7300_burstGateConfig_Q(uint32_t session, double* gateDelay, double* gateAperture);
 
-/* Writes the burst in each of 1 to 128 sectors. With a length of 0, as at first, its transitions go on to the end of the gate. */
+/* Writes the burst in each of 1 to 128 sectors. With a length of 0, as at first, its transitions go on to the end of
+ * the gate. */
 int32_t tkr7300_writeBurst(uint32_t session, int16_t sectors, double offset);
 int32_t tkr7300_setupWriteBurst(uint32_t session, int16_t sectors, double offset, int32_t* handle);
 

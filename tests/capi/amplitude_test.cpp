@@ -65,7 +65,8 @@ TEST_F(CapiAmplitude, EachMeasurementWithOneValueAnswersWhatHeadAndDiskImply) {
         std::int16_t mostAverages;
         testing::Matcher<double> expected;
     } rows[] = {
-#define QUERIES(name) tkr7300_##name##_Q, tkr7300_##name##Data_Q, tkr7300_##name##DataSize_Q, tkr7300_##name##Statistic_Q, #name
+#define QUERIES(name)                                                                                                  \
+    tkr7300_##name##_Q, tkr7300_##name##Data_Q, tkr7300_##name##DataSize_Q, tkr7300_##name##Statistic_Q, #name
         {std::bind(tkr7300_measureNarrowBandTaa, _1, 0, _2), std::bind(tkr7300_setupNarrowBandTaa, _1, 0, _2, _3),
          QUERIES(narrowBandTaa), 50, near(fundamentalOf(kIsolatedPeriod))},
         {tkr7300_measureResolution, tkr7300_setupResolution, QUERIES(resolution), 50,
@@ -77,8 +78,8 @@ TEST_F(CapiAmplitude, EachMeasurementWithOneValueAnswersWhatHeadAndDiskImply) {
         {tkr7300_measureNlts5th, tkr7300_setupNlts5th, QUERIES(nlts5th), 25, near(50e-12 * kBitRate, 0.03)},
         {tkr7300_measurePartialErasure, tkr7300_setupPartialErasure, QUERIES(partialErasure), 25, DoubleNear(0, 0.002)},
         // On the edge of the track the reader hears half of it, and a write there takes half.
-        {std::bind(tkr7300_measureSideReading, _1, _2, 0.25e-6), std::bind(tkr7300_setupSideReading, _1, _2, 0.25e-6, _3),
-         QUERIES(sideReading), 50, near(0.51)},
+        {std::bind(tkr7300_measureSideReading, _1, _2, 0.25e-6),
+         std::bind(tkr7300_setupSideReading, _1, _2, 0.25e-6, _3), QUERIES(sideReading), 50, near(0.51)},
         {std::bind(tkr7300_measureSideErase, _1, _2, 0.25e-6), std::bind(tkr7300_setupSideErase, _1, _2, 0.25e-6, _3),
          QUERIES(sideErase), 50, near(std::hypot(0.5, 0.51))},
 #undef QUERIES
@@ -117,10 +118,14 @@ TEST_F(CapiAmplitude, PairsGiveTheirWholeTheirHalvesAndHowTheyDiffer) {
         std::int16_t firstType;
         testing::Matcher<double> expected[4];
     } rows[] = {
-#define QUERIES(name) tkr7300_##name##_Q, tkr7300_##name##Data_Q, tkr7300_##name##DataSize_Q, tkr7300_##name##Statistic_Q
+#define QUERIES(name)                                                                                                  \
+    tkr7300_##name##_Q, tkr7300_##name##Data_Q, tkr7300_##name##DataSize_Q, tkr7300_##name##Statistic_Q
         {tkr7300_measureTaa, QUERIES(taa), 1, {near(taa), near(taa * 0.515), near(taa * 0.485), near(0.03, 0.1)}},
         {tkr7300_measurePw, QUERIES(pw), 5, {near(2e-9), near(1.94e-9), near(2.06e-9), near(-0.03, 0.1)}},
-        {tkr7300_measureBaseline, QUERIES(baseline), 9, {DoubleNear(0, noise / 100), near(noise), near(-noise), near(2 * noise)}},
+        {tkr7300_measureBaseline,
+         QUERIES(baseline),
+         9,
+         {DoubleNear(0, noise / 100), near(noise), near(-noise), near(2 * noise)}},
 #undef QUERIES
     };
     for (const auto& row : rows) {

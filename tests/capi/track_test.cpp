@@ -38,7 +38,8 @@ protected:
     /// Offset, flank width and width.
     std::array<double, 3> shape{};
     std::int32_t fit(double base, std::int16_t centre, double low, double high) {
-        return tkr7300_calculateRWOffsetAndWidth_Q(session, 1, base, centre, low, high, &shape[0], &shape[1], &shape[2]);
+        return tkr7300_calculateRWOffsetAndWidth_Q(session, 1, base, centre, low, high, &shape[0], &shape[1],
+                                                   &shape[2]);
     }
 
     std::array<double, 7> results{};
@@ -49,7 +50,8 @@ protected:
     std::vector<double> values = std::vector<double>(kPoints);
     std::array<double, 4> lines{};
     std::int32_t profileOf(decltype(&tkr7300_tripleTrackProfile_Q) query, std::int16_t dataType, std::int16_t type) {
-        return std::apply([&](auto&... each) { return query(session, dataType, type, values.data(), &each...); }, lines);
+        return std::apply([&](auto&... each) { return query(session, dataType, type, values.data(), &each...); },
+                          lines);
     }
 };
 
@@ -133,15 +135,19 @@ TEST_F(CapiTrack, AMicroTrackIsTrimmedUntilLittleEnoughIsLeft) {
     std::int32_t handle = 0;
     ASSERT_STATUS(tkr7300_setupResolution(session, 1, &handle), 0);
     ASSERT_STATUS(tkr7300_measure(session, handle), 0);
+    const double resolution = read(tkr7300_resolution_Q);
     ASSERT_STATUS(tkr7300_microTrackConfig(session, 0.5e-6, 0.05e-6, 0.5), 0);
     ASSERT_STATUS(tkr7300_createMicroTrack(session), 0) << nextError().text;
-    EXPECT_STATUS(tkr7300_resolution_Q(session, values.data()), 0) << "the results of a set-up stay";
+    EXPECT_EQ(read(tkr7300_resolution_Q), resolution) << "the results of a set-up stay";
     // The step before left 0.2 um, of which the reader hears two thirds.
     EXPECT_THAT(taaAt(1e-6) / kTrackVolts, near(heard(0, -0.05e-6, 0.05e-6)));
 
     ASSERT_STATUS(tkr7300_microTrackConfig(session, 0.7e-6, 0.4e-6, 0.1), 0);
     EXPECT_ERROR(tkr7300_createMicroTrack(session), 0x8000100C, "");
     EXPECT_ERROR(tkr7300_trackProfileData_Q(session, 1, 1, values.data()), 0x80001005, "");
+    ASSERT_STATUS(tkr7300_channelBitRate(session, 4e8), 0);
+    ASSERT_STATUS(tkr7300_measure(session, handle), 0);
+    EXPECT_LT(read(tkr7300_resolution_Q), 0.96 * resolution) << "until it runs again";
 }
 
 TEST_F(CapiTrack, AMicroTrackProfileShowsWhatItsErasuresLeave) {
@@ -196,9 +202,10 @@ TEST_F(CapiTrack, ATripleTrackMeasuresWidthSqueezeAndOffTrackCapability) {
         ASSERT_STATUS(tkr7300_eraseBand(session, 1e-6, 0.4e-6), 0);
         ASSERT_STATUS(tkr7300_measureTripleTrack(session, 0, measFunc, 1e-6, -1e-6, kPoints), 0) << nextError().text;
         ASSERT_STATUS(resultsOf(tkr7300_tripleTrack_Q, dataType), 0);
-        EXPECT_THAT(results, testing::ElementsAre(near(kWidth, 0.02), near(flank, 0.04), DoubleNear(0, 5e-9), testing::Gt(0),
-                                                  near(heard(0, -0.1e-6, 0.1e-6)), near((kWidth - flank) / 2, 0.06),
-                                                  DoubleNear(0.35e-6 - (kWidth + flank) / 2, 1e-8)));
+        EXPECT_THAT(results,
+                    testing::ElementsAre(near(kWidth, 0.02), near(flank, 0.04), DoubleNear(0, 5e-9), testing::Gt(0),
+                                         near(heard(0, -0.1e-6, 0.1e-6)), near((kWidth - flank) / 2, 0.06),
+                                         DoubleNear(0.35e-6 - (kWidth + flank) / 2, 1e-8)));
     }
     EXPECT_THAT(results[3], near(kTrackVolts));
 
@@ -233,8 +240,10 @@ TEST_F(CapiTrack, TheSignalToNoiseFormsGiveTheirProfilesAndInventNoResults) {
     ASSERT_STATUS(tkr7300_snrTripleTrackPositionConfig(session, 0.35e-6, 1), 0);
     ASSERT_STATUS(tkr7300_snrTripleTrackNsPositionConfig(session, 0.3e-6, 1), 0);
     for (const auto& [measure, summary, profile, left] :
-         {std::tuple{&tkr7300_measureSnrTripleTrack, &tkr7300_snrTripleTrack_Q, &tkr7300_snrTripleTrackProfile_Q, 0.1e-6},
-          {&tkr7300_measureSnrTripleTrackNs, &tkr7300_snrTripleTrackNs_Q, &tkr7300_snrTripleTrackNsProfile_Q, 0.05e-6}}) {
+         {std::tuple{&tkr7300_measureSnrTripleTrack, &tkr7300_snrTripleTrack_Q, &tkr7300_snrTripleTrackProfile_Q,
+                     0.1e-6},
+          {&tkr7300_measureSnrTripleTrackNs, &tkr7300_snrTripleTrackNs_Q, &tkr7300_snrTripleTrackNsProfile_Q,
+           0.05e-6}}) {
         ASSERT_STATUS(measure(session, 0, 1, -1e-6, 1e-6, kPoints), 0) << nextError().text;
         const auto middleAndSides = [&](std::int16_t type) {
             EXPECT_STATUS(profileOf(profile, 1, type), 0);

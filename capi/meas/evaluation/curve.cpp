@@ -91,8 +91,7 @@ Edges Curve::halfHeight() const {
 
 Flanks Curve::flanks(double low, double high) const {
     const Line left = fitLine(flank(low, high, Side::left)), right = fitLine(flank(low, high, Side::right));
-    if (!left.rises() || !right.falls())
-        kJobSource.raise(tkr7300_ERROR_PEAK_NOT_FOUND);
+    if (!left.rises() || !right.falls()) kJobSource.raise(tkr7300_ERROR_PEAK_NOT_FOUND);
     return {left, right};
 }
 

@@ -66,7 +66,8 @@ CSectoredOverwriteSeq::CSectoredOverwriteSeq(CTkr7300MeasBase& meas, std::int16_
       erasures_(addErasures(meas, sequence)),
       written_(levelAfter(meas, sequence, sectorWrite(meas.core, pattern::kOverwriteLf, gapSectors), 1)),
       overwriting_(meas.core, checkedGroups(sectors, gapSectors, averages)),
-      left_(addRead(Sequence(meas.core), Segment(meas.core), meas.primitives().*kAnalyser.level)), residuals_(averages) {
+      left_(addRead(Sequence(meas.core), Segment(meas.core), meas.primitives().*kAnalyser.level)),
+      residuals_(averages) {
     const CMeasPrimitiveSet& primitives = meas.primitives();
     overwriting_.add(Segment(meas.core, 1,
                              {primitives.moveWriteOffset, sectorWrite(meas.core, pattern::kOverwriteHf, gapSectors),

@@ -20,7 +20,9 @@ std::vector<double> checkedList(std::int32_t count, std::int32_t most, const cha
 
 Read addRead(const Sequence& sequence, const Segment& segment, const Primitive& read) {
     const std::uint32_t readId = segment.add(read);
-    return {sequence, {sequence.add(segment), readId}, segment.loops()};
+    const ReadAddress at{sequence.add(segment), readId};
+    sequence.nameRead(at);
+    return {sequence, at, segment.loops()};
 }
 
 Read writeThenRead(CTkr7300MeasBase& meas, const Sequence& sequence, std::int16_t seqType, const Primitive& write,
@@ -40,7 +42,8 @@ Read writeThenRead(CTkr7300MeasBase& meas, const Sequence& sequence, std::int16_
 }
 
 Series amplitudeRatios(const Read& dividend, const Read& divisor) {
-    return combine(seriesOf(data_type::kTaa, dividend.results()), seriesOf(data_type::kTaa, divisor.results()), quotient);
+    return combine(seriesOf(data_type::kTaa, dividend.results()), seriesOf(data_type::kTaa, divisor.results()),
+                   quotient);
 }
 
 SideErasures::SideErasures(CTkr7300MeasBase& meas, const Segment& segment, const Primitive& erase)

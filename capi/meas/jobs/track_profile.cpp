@@ -140,7 +140,7 @@ CMicroTrackProfileSeq::CMicroTrackProfileSeq(CTkr7300MeasBase& meas, std::int16_
 
 void CMicroTrackProfileSeq::erasePosition(double position) {
     trackOffsets(meas.core).require(position, "erasPos", kJobSource);
-    trimming_.sweep(parameter::kTrackOffset, position, -position);
+    trimming_.list(parameter::kTrackOffset, evenSteps(position, -position, trimming_.loops()));
 }
 
 } // namespace capi

@@ -25,7 +25,9 @@ void checkBandStart(Core& core, double start, double pitch) {
 
 /// A character for each bit of the gate. A burst without a length fills it.
 std::string burstBits(const Settings& settings) {
-    const auto bitsOf = [&](double seconds) { return static_cast<std::size_t>(std::llround(seconds * settings.burstFrequency)); };
+    const auto bitsOf = [&](double seconds) {
+        return static_cast<std::size_t>(std::llround(seconds * settings.burstFrequency));
+    };
     const auto [start, length] = settings.burstPattern;
     const std::size_t gate = bitsOf(settings.burstGate.aperture);
     std::string bits(bitsOf(start), '0');
@@ -102,10 +104,10 @@ void CWriteBurstSeq::run() {
     const std::string bits = burstBits(settings);
     OptionalPatterns& patterns = meas.primitives().patterns;
     patterns.burstPattern(core::kBinaryText, static_cast<std::int32_t>(bits.size()), bits.c_str());
-    meas.runner.execBuiltIn(&Core::execSegmentWrite, sectors_, offset_, settings.burstFrequency,
-                            patterns[OptPatternKind::burst], answer(meas.core, &Core::systemTriggerDelayQ, trigger_delay::kAutomatic),
-                            settings.burstGate.delay, settings.burstGate.aperture, kPlainPolarity,
-                            answer(meas.core, &Core::senseCurrentPolarityModeDefaultQ));
+    meas.runner.execBuiltIn(
+        &Core::execSegmentWrite, sectors_, offset_, settings.burstFrequency, patterns[OptPatternKind::burst],
+        answer(meas.core, &Core::systemTriggerDelayQ, trigger_delay::kAutomatic), settings.burstGate.delay,
+        settings.burstGate.aperture, kPlainPolarity, answer(meas.core, &Core::senseCurrentPolarityModeDefaultQ));
 }
 
 void CFreeRunWriteSeq::run() { meas.runner.execFreeRunWrite(); }

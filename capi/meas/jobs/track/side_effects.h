@@ -1,5 +1,5 @@
-// What the head does to the side of its track: how much of a track the reader hears from beside it, and how much is left
-// of a track after the writer has passed beside it. Both are shares of the track's own amplitude.
+// What the head does to the side of its track: how much of a track the reader hears from beside it, and how much is
+// left of a track after the writer has passed beside it. Both are shares of the track's own amplitude.
 #pragma once
 
 #include "capi/meas/jobs/recipe.h"

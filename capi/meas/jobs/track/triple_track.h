@@ -1,6 +1,6 @@
-// A track and its neighbours, in three profiles: (1) the track alone; (2) the same after neighbours have squeezed it from
-// both sides; (3) two tracks, each a part of its width to one side, with the middle between them erased. The gap in
-// the third shows how far the reader may stray before it hears the neighbours: its off-track read capability.
+// A track and its neighbours, in three profiles: (1) the track alone; (2) the same after neighbours have squeezed it
+// from both sides; (3) two tracks, each a part of its width to one side, with the middle between them erased. The gap
+// in the third shows how far the reader may stray before it hears the neighbours: its off-track read capability.
 #pragma once
 
 #include "capi/meas/jobs/track_profile.h"
