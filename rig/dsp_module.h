@@ -56,7 +56,7 @@ private:
 class [[gnu::visibility("default")]] DspModule : public VxiModule {
 public:
     /// `firmware` is the revision text, "C.01.00.01".
-    static constexpr std::string_view kOptions = "revision serial slot firmware";
+    static constexpr std::string_view kOptions = "revision serial slot flash firmware";
 
     // Blocks of the processor's memory move as a whole.
     ViStatus moveIn(ViUInt16 space, ViBusAddress offset, std::span<std::uint32_t> values) override;

@@ -18,18 +18,18 @@ namespace {
 
 const Model<K7154> model("K7154");
 
-constexpr std::uint32_t kFlashSize = 8 * kFlashSectorSize;
-constexpr std::uint32_t kWindowSize = 4 * kFlashSize + 4;
+constexpr JedecFlash::Chip kChip = {.sectors = 8, .sectorSize = kFlashSectorSize};
+constexpr std::uint32_t kWindowSize = 4 * kChip.size() + 4;
 constexpr std::uint16_t kFlashBit = kFlashAccess & ~kNormal;
 constexpr double kCommonGain = 10; // between attenuator and comparators
 constexpr std::uint16_t kVoltmeterStep = 0x100;
 
-void store(std::vector<std::uint8_t>& bytes, std::uint32_t address, std::uint32_t word) {
+void store(std::span<std::uint8_t> bytes, std::uint32_t address, std::uint32_t word) {
     std::memcpy(&bytes[address], &word, sizeof word);
 }
 
 /// The module leaves the factory with sound calibration data.
-void fill(std::vector<std::uint8_t>& bytes) {
+void fill(std::span<std::uint8_t> bytes) {
     std::memcpy(&bytes[kCpldRevisionSector * kFlashSectorSize + kCpldRevisionOffset], "A01", 4);
     const auto words = Calibration().words;
     std::uint32_t address = kCalibrationSector * kFlashSectorSize;
@@ -45,12 +45,12 @@ Lines linesOf(std::uint32_t source) { return source < 8 ? backplaneLine(source) 
 } // namespace
 
 K7154::K7154(const BenchEntry& entry)
-    : VxiModule(entry), flash_(kFlashSize, kFlashSectorSize),
+    : VxiModule(entry),
       triggers_(entry.resource, TriggerInput::Role::reader, [this](const Trigger& trigger) {
           onTrigger(trigger);
           return Clock::duration{};
       }) {
-    fill(flash_.bytes);
+    addFlash(kChip, fill);
     setWord(VI_A16_SPACE, a16::kControl, kNormal);
     setWord(VI_A16_SPACE, a16::kInterrupt, kInterrupterOff);
     setWord(VI_A16_SPACE, a16::kStatus, kFirstWithoutOverflow | kSecondWithoutOverflow);
@@ -65,7 +65,7 @@ K7154::K7154(const BenchEntry& entry)
 }
 
 std::uint16_t K7154::readRegister(std::uint32_t offset) {
-    if (word(VI_A16_SPACE, a16::kControl) & kFlashBit) return flash_.read(offset / 4);
+    if (word(VI_A16_SPACE, a16::kControl) & kFlashBit) return flash().read(offset / 4);
     if (offset == a24::kVoltmeter)
         return static_cast<std::uint16_t>(word(VI_A24_SPACE, a24::kVoltmeterInput) * kVoltmeterStep);
     return word(VI_A24_SPACE, offset);
@@ -73,7 +73,7 @@ std::uint16_t K7154::readRegister(std::uint32_t offset) {
 
 void K7154::writeRegister(std::uint32_t offset, std::uint16_t value) {
     if (word(VI_A16_SPACE, a16::kControl) & kFlashBit) {
-        if (offset % 4 == 2) flash_.write(offset / 4, static_cast<std::uint8_t>(value));
+        if (offset % 4 == 2) flash().write(offset / 4, static_cast<std::uint8_t>(value));
     } else if (offset == a24::kMeasure) {
         writeMeasure(value);
     } else {

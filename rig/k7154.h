@@ -3,7 +3,6 @@
 // out: then it runs until it is aborted. Its two inputs on the front panel get every trigger of the head interface.
 #pragma once
 
-#include "rig/jedec_flash.h"
 #include "rig/trigger_lines.h"
 #include "rig/vxi_module.h"
 
@@ -16,9 +15,6 @@ class [[gnu::visibility("default")]] K7154 : public VxiModule {
 public:
     explicit K7154(const BenchEntry& entry);
 
-    /// The module's flash, for a look or for damage; nobody else may use the module meanwhile.
-    JedecFlash& flash() { return flash_; }
-
 private:
     std::uint16_t readRegister(std::uint32_t offset);
     void writeRegister(std::uint32_t offset, std::uint16_t value);
@@ -30,7 +26,6 @@ private:
     double pulseRateHz(std::uint16_t thresholdCode) const;
     std::uint32_t pair(std::uint32_t high, std::uint32_t low) const;
 
-    JedecFlash flash_;
     bool isReady_ = false;
     struct Measurement {
         bool isArmed;

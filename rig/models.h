@@ -12,7 +12,7 @@ namespace rig {
 
 using MakeInstrument = std::shared_ptr<Instrument> (*)(const BenchEntry&);
 
-void addModel(std::string_view name, std::string_view options, MakeInstrument make);
+[[gnu::visibility("default")]] void addModel(std::string_view name, std::string_view options, MakeInstrument make);
 
 template <typename T>
 struct Model {

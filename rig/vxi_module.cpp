@@ -15,20 +15,25 @@ using platform::visa::Width;
 
 namespace {
 
+/// How firmware gets into a module.
+enum class Loading { none, direct, through96k, through21k };
+
 struct Identity {
     std::string_view model;
     std::uint16_t code;
     char revision; // unless the bench says otherwise
+    Loading loading = Loading::none;
+    char first21kRevision = 'A'; // those before have a 96k processor
 };
 
 constexpr Identity kIdentities[] = {
-    {"K7161", 0x288, 'B'},
+    {"K7161", 0x288, 'B', Loading::through21k},
     {"K7162", 0x289, 'A'},
-    {"K7163", 0x28A, 'D'},
-    {"K7164", 0x28B, 'B'},
-    {"K7167", 0x26D, 'C'},
-    {"K7166", 0x2B8, 'A'},
-    {"K7154", 0x2B9, 'A'},
+    {"K7163", 0x28A, 'D', Loading::through21k},
+    {"K7164", 0x28B, 'B', Loading::through96k},
+    {"K7167", 0x26D, 'C', Loading::through21k, 'C'},
+    {"K7166", 0x2B8, 'A', Loading::through21k},
+    {"K7154", 0x2B9, 'A', Loading::direct},
     {"slot0", platform::visa::kSlot0BlockController, 'A'},
     {"slot0-16bit", platform::visa::kSlot0WordController, 'A'},
 };
@@ -87,12 +92,48 @@ VxiModule::VxiModule(const BenchEntry& entry) : Instrument(entry) {
     };
     fixed(kIdRegister, kRegisterBased | platform::visa::kMakerId);
     fixed(kDeviceTypeRegister, modelCode_);
+    fixed(kModeRegister, kReadyAndPassed);
     fixed(modules::module_registers::kRevision, static_cast<std::uint16_t>((revision_ - 'A') << 8));
     onRead(VI_A16_SPACE, modules::module_registers::kSerialText, 2, [this, serial = serialNumber()](std::uint32_t) {
         const std::size_t pair = 2 * std::size_t{word(VI_A16_SPACE, modules::module_registers::kSerialIndex)};
         auto character = [&](std::size_t i) { return i < serial.size() ? static_cast<std::uint8_t>(serial[i]) : 0; };
         return static_cast<std::uint16_t>(character(pair) << 8 | character(pair + 1));
     });
+
+    const Loading loading = revision_ < identity.first21kRevision ? Loading::through96k : identity.loading;
+    if (loading == Loading::through96k) {
+        addFlash(kChip96k);
+        addHostPort(makeHostPort96k(flash(), workStep()));
+    } else if (loading == Loading::through21k) {
+        addFlash(kChip21k);
+        addHostPort(makeHostPort21k(flash(), workStep()));
+    } else if (loading == Loading::none && !option("flash", "").empty()) {
+        throw std::runtime_error(entry.model + " has no flash");
+    }
+}
+
+void VxiModule::addFlash(JedecFlash::Chip chip, FlashCells::Factory factory) {
+    flash_.emplace(chip, workStep(), option("flash", ""), std::move(factory));
+}
+
+void VxiModule::addHostPort(std::unique_ptr<HostPort> port) {
+    hostPort_ = std::move(port);
+    for (const HostPort::Window& window : hostPort_->windows()) {
+        const ViUInt16 number = window.space;
+        onRead(number, window.first, window.size,
+               [this, number](std::uint32_t offset) { return hostPort_->read(number, offset); });
+        onWrite(number, window.first, window.size,
+                [this, number](std::uint32_t offset, std::uint16_t value) { hostPort_->write(number, offset, value); });
+    }
+}
+
+WorkStep VxiModule::workStep() {
+    return [this](const char* name, std::uint32_t address) {
+        if (!isWatched()) return Fault::none;
+        char text[64];
+        std::snprintf(text, sizeof text, "%s 0x%06X", name, address);
+        return command(text);
+    };
 }
 
 void VxiModule::addMemory(ViUInt16 number, std::uint32_t size) { space(number).size = size; }
@@ -161,6 +202,19 @@ bool VxiModule::writeWord(ViUInt16 number, ViBusAddress offset, std::uint16_t va
     return true;
 }
 
+bool VxiModule::readWords(ViUInt16 number, ViBusAddress offset, Width width, std::uint32_t& value) {
+    std::uint16_t low = 0;
+    std::uint16_t high = 0;
+    if (!readWord(number, offset, low) || (width == Width::bits32 && !readWord(number, offset + 2, high))) return false;
+    value = low | static_cast<std::uint32_t>(high) << 16;
+    return true;
+}
+
+bool VxiModule::writeWords(ViUInt16 number, ViBusAddress offset, Width width, std::uint32_t value) {
+    return writeWord(number, offset, static_cast<std::uint16_t>(value)) &&
+           (width == Width::bits16 || writeWord(number, offset + 2, static_cast<std::uint16_t>(value >> 16)));
+}
+
 ViStatus VxiModule::in(ViUInt16 number, ViBusAddress offset, Width width, std::uint32_t& value) {
     const Fault fault = access("in", number, offset, {});
     if (fault == Fault::garbage) {
@@ -169,20 +223,33 @@ ViStatus VxiModule::in(ViUInt16 number, ViBusAddress offset, Width width, std::u
     }
     if (fault != Fault::none) return statusOf(fault);
     std::lock_guard lock(mutex_);
-    std::uint16_t low = 0;
-    std::uint16_t high = 0;
-    if (!readWord(number, offset, low) || (width == Width::bits32 && !readWord(number, offset + 2, high)))
-        return VI_ERROR_BERR;
-    value = low | static_cast<std::uint32_t>(high) << 16;
-    return VI_SUCCESS;
+    return readWords(number, offset, width, value) ? VI_SUCCESS : VI_ERROR_BERR;
 }
 
 ViStatus VxiModule::out(ViUInt16 number, ViBusAddress offset, Width width, std::uint32_t value) {
     if (ViStatus status = begin("out", number, offset, value); status < VI_SUCCESS) return status;
     std::lock_guard lock(mutex_);
-    if (!writeWord(number, offset, static_cast<std::uint16_t>(value)) ||
-        (width == Width::bits32 && !writeWord(number, offset + 2, static_cast<std::uint16_t>(value >> 16))))
-        return VI_ERROR_BERR;
+    return writeWords(number, offset, width, value) ? VI_SUCCESS : VI_ERROR_BERR;
+}
+
+/// A block is one access, in the log and for faults.
+ViStatus VxiModule::moveIn(ViUInt16 number, ViBusAddress offset, std::span<std::uint32_t> values) {
+    if (ViStatus status = begin("in", number, offset); status < VI_SUCCESS) return status;
+    std::lock_guard lock(mutex_);
+    for (std::uint32_t& value : values) {
+        if (!readWords(number, offset, Width::bits32, value)) return VI_ERROR_BERR;
+        offset += 4;
+    }
+    return VI_SUCCESS;
+}
+
+ViStatus VxiModule::moveOut(ViUInt16 number, ViBusAddress offset, std::span<const std::uint32_t> values) {
+    if (ViStatus status = begin("out", number, offset); status < VI_SUCCESS) return status;
+    std::lock_guard lock(mutex_);
+    for (std::uint32_t value : values) {
+        if (!writeWords(number, offset, Width::bits32, value)) return VI_ERROR_BERR;
+        offset += 4;
+    }
     return VI_SUCCESS;
 }
 

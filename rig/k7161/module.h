@@ -18,7 +18,7 @@ namespace rig {
 class [[gnu::visibility("default")]] K7161 : public DspModule {
 public:
     /// `buffer` is the part number of the buffer board; with `flipflop=0` write data pass no flip-flop there.
-    static constexpr std::string_view kOptions = "revision serial slot firmware buffer flipflop";
+    static constexpr std::string_view kOptions = "revision serial slot flash firmware buffer flipflop";
 
     explicit K7161(const BenchEntry& entry);
     ~K7161() override { shutDown(); }

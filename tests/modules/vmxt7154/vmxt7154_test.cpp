@@ -227,14 +227,14 @@ TEST_F(K7154, CalibrationDataLivesInTheFlash) {
 }
 
 TEST_F(K7154, FailuresOfTheModuleAreReportedInTime) {
-    module().flash().hang();
+    module().fail(rig::Fault::timeOut, "flash");
     EXPECT_EQ(vmxt7154_saveCalData(session), kChecksum);
     EXPECT_EQ(lastError(), "flashWaitCmp");
     EXPECT_EQ(peek(2) & 0xFF, 0x99) << "the registers are back";
 
     module().fail(rig::Fault::refuse, "configure");
     EXPECT_EQ(vmxt7154_reset(session), kCpld);
-    module().flash().bytes[modules::k7154::kFlashSectorSize + modules::k7154::kCpldRevisionOffset] = 'B';
+    module().flash().setCell(modules::k7154::kFlashSectorSize + modules::k7154::kCpldRevisionOffset, 'B');
     EXPECT_EQ(vmxt7154_reset(session), kCpld);
     uint32_t second = 0;
     EXPECT_EQ(vmxt7154_init(kResource, 1, 1, &second), kCpld);
