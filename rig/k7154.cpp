@@ -45,8 +45,7 @@ Lines linesOf(std::uint32_t source) { return source < 8 ? backplaneLine(source) 
 } // namespace
 
 K7154::K7154(const BenchEntry& entry)
-    : VxiModule(entry),
-      triggers_(entry.resource, TriggerInput::Role::reader, [this](const Trigger& trigger) {
+    : VxiModule(entry), triggers_(entry.resource, TriggerInput::Role::reader, [this](const Trigger& trigger) {
           onTrigger(trigger);
           return Clock::duration{};
       }) {

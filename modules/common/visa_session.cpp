@@ -1,6 +1,7 @@
 #include "modules/common/visa_session.h"
 
 #include "platform/failure.h"
+#include "platform/visa/owned.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -9,9 +10,7 @@ namespace modules {
 
 namespace {
 
-void check(ViStatus status) {
-    if (status < VI_SUCCESS) throw platform::Failure{status};
-}
+using platform::visa::check;
 
 /// The 1 of "VXI1::5::INSTR"; a name without that number means 0.
 int crateOf(const std::string& resource) {

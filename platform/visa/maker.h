@@ -1,4 +1,4 @@
-// The numbers by which the maker's VXI modules make themselves known, for those who look for a module
+// The numbers by which the maker's VXI modules and USB devices make themselves known, for those who look for a module
 // and for those who play one.
 #pragma once
 
@@ -13,5 +13,7 @@ inline constexpr std::uint16_t kMakerId = 0xC7A;
 /// second every word takes two 16-bit accesses.
 inline constexpr std::uint16_t kSlot0BlockController = 0x240;
 inline constexpr std::uint16_t kSlot0WordController = 0x241;
+
+inline constexpr std::uint16_t kUsbVendorId = 0xFC7A;
 
 } // namespace platform::visa
