@@ -47,12 +47,13 @@ int32_t tkr7300_driveConfigPivot(uint32_t session, double pivotToCenter, double 
 int32_t tkr7300_driveConfigPivot_Q(uint32_t session, double* pivotToCenter, double* pivotToGap) {
     return call(session, &Core::driveConfigPivot_Q, pivotToCenter, pivotToGap);
 }
+// The core takes both radii first.
 int32_t tkr7300_driveConfigRadiusSkew(uint32_t session, double radius1, double skew1, double radius2, double skew2) {
-    return call(session, &Core::driveConfigRadiusSkew, radius1, skew1, radius2, skew2);
+    return call(session, &Core::driveConfigRadiusSkew, radius1, radius2, skew1, skew2);
 }
 int32_t tkr7300_driveConfigRadiusSkew_Q(uint32_t session, double* radius1, double* skew1, double* radius2,
                                         double* skew2) {
-    return call(session, &Core::driveConfigRadiusSkew_Q, radius1, skew1, radius2, skew2);
+    return call(session, &Core::driveConfigRadiusSkew_Q, radius1, radius2, skew1, skew2);
 }
 int32_t tkr7300_trackToRadiusSkew(uint32_t session, int32_t track, double* radius, double* skew) {
     return call(session, &Core::track2RadiusSkew, track, radius, skew);

@@ -118,6 +118,16 @@ TEST_F(CapiSession, TheDriveStateDecidesWhatMayBeDone) {
 }
 
 // Two threads keep closing and opening a session each, while six call all three.
+TEST_F(CapiSession, TheSkewPassesThroughTheTwoPlacesThatWereNamed) {
+    ASSERT_NO_FATAL_FAILURE(open(kWholeBench));
+    ASSERT_STATUS(tkr7300_driveConfigRadiusSkew(session, 0.0215, -8, 0.0455, 14), 0);
+    EXPECT_EQ(read(tkr7300_driveConfigRadiusSkew_Q), std::tuple(0.0215, -8.0, 0.0455, 14.0));
+    ASSERT_NO_FATAL_FAILURE(driveOn());
+    ASSERT_STATUS(tkr7300_track(session, 8000), 0);
+    const auto [radius, skew] = read(tkr7300_headPosition_Q);
+    EXPECT_NEAR(skew, radius < 0.03 ? -8 : 14, 0.01);
+}
+
 TEST_F(CapiSession, EightThreadsShareThreeSessions) {
     std::atomic<std::uint32_t> handles[3] = {session, 0, 0};
     std::atomic<int> openers = 2;
