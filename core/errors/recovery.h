@@ -11,6 +11,7 @@
 namespace core {
 
 using platform::FirstError;
+using platform::followedBy;
 using platform::ignoreErrors;
 using platform::undoingOnFailure;
 

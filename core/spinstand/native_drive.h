@@ -69,6 +69,7 @@ private:
     void forgetOldFault();
     void updateDriveFace();
     void switchOn();
+    void switchOff();
     bool spinsBeforeLoad() const { return !load_.isStatic() || loadType_ == kRampLoad; }
     bool loadsStepByStep() const;
     void requireSpinning(const char* description = "");

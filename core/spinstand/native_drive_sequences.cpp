@@ -15,14 +15,17 @@ using std::uint16_t;
 
 void CTkr7300Drv::driveState(uint16_t on) {
     std::lock_guard lock(mutex_);
+    if (!on) return switchOff();
     const bool loaded = headLoad_Q(0), spinning = motorState_Q();
-    driveOn_ = on != 0;
-    if (!on) {
-        headLoad(0, 0);
-        if (spinsBeforeLoad()) motorState(0);
-    } else if (!loaded || !spinning) {
-        undoingOnFailure([&] { switchOn(); }, [&] { driveState(0); });
-    }
+    driveOn_ = true;
+    if (!loaded || !spinning) undoingOnFailure([&] { switchOn(); }, [&] { switchOff(); });
+}
+
+/// Asks nothing first: the drive counts as off and the currents go also when the spinstand no longer answers.
+void CTkr7300Drv::switchOff() {
+    driveOn_ = false;
+    headLoad(0, 0);
+    if (spinsBeforeLoad()) motorState(0);
 }
 
 void CTkr7300Drv::switchOn() {
@@ -43,8 +46,8 @@ void CTkr7300Drv::close() {
     std::lock_guard lock(mutex_);
     if (!system_) return;
     // The spinstand is closed or reset next, and no status check may meet it then.
-    driveOn_ = polledDriveState_ = false;
-    tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { driveState(0); });
+    polledDriveState_ = false;
+    tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { switchOff(); });
 }
 
 void CTkr7300Drv::checkDriveOn() const {
@@ -247,14 +250,12 @@ void CTkr7300Drv::headRampLoadSeq() {
 
 void CTkr7300Drv::moveAtRampVelocity(void (CTkr7300Drv::*move)()) {
     const double usual = headPositionVelocity_Q();
-    const auto restore = [&] { system_->setSsHeadPositionVelocity(usual); };
-    undoingOnFailure(
+    followedBy(
         [&] {
             system_->setSsHeadPositionVelocity(rampVelocity_);
             (this->*move)();
         },
-        restore);
-    restore();
+        [&] { system_->setSsHeadPositionVelocity(usual); });
 }
 
 void CTkr7300Drv::headUnloadSeq() {

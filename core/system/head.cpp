@@ -26,14 +26,12 @@ void CSysModule::setHeadLoad(std::uint16_t load, std::int32_t rpm) {
     if (!changesSpeed) return moveHeadLoader(load);
 
     const bool downFace = !isSsDrvUpFace();
-    const auto restoreSpeed = [&] { setSsRpm(downFace, timing_.rpm); };
-    undoingOnFailure(
+    followedBy(
         [&] {
             setSsRpm(downFace, rpm);
             moveHeadLoader(load);
         },
-        restoreSpeed);
-    restoreSpeed();
+        [&] { setSsRpm(downFace, timing_.rpm); });
 }
 
 void CSysModule::moveHeadLoader(std::uint16_t load) {

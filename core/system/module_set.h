@@ -226,7 +226,7 @@ public:
     void qryBertPatBitData(std::int16_t id, std::int32_t* count, char* bits) override {
         CBertModule::qryBertPatBitData(id, count, bits);
     }
-    /// The read channel's patterns are numbered from 30 on.
+    /// The read channel's patterns are numbered from 31 on.
     int qryBertPatMax() const { return qryBertPatCoun() + 30; }
 
     // Read channel: results

@@ -111,23 +111,27 @@ void CSysModule::setOutputState(std::uint16_t on) {
 }
 
 void CSysModule::setOutpFlipFlop(std::uint16_t on) {
-    if ((on != 0) != path_.flipFlop) applyFlipFlop(on);
+    if (!path_.flipFlopAgreed || (on != 0) != path_.flipFlop) applyFlipFlop(on);
 }
 
 void CSysModule::applyFlipFlop(bool on) {
+    path_.flipFlopAgreed = false;
     setDatGenOutpFlipFlop(on);
     setBertOutpFlipFlop(on);
     path_.flipFlop = on;
+    path_.flipFlopAgreed = true;
 }
 
 /// A newer data generator has a cable of its own to the head; an older one shares the read channel's.
 void CSysModule::setDataSourExt(std::uint16_t external) {
-    if ((external != 0) == path_.externalData) return;
+    if (path_.dataSourceAgreed && (external != 0) == path_.externalData) return;
+    path_.dataSourceAgreed = false;
     setDatGenDataSourExt(external != 0);
     const bool ownCable = !external && hasRevision(InstrType::dataGenerator, 'C');
     setSsIfWritDataSour(ownCable ? SsIfWritDataSourType::dataGenerator : SsIfWritDataSourType::readChannel);
     setWriteGate(ModuleWriteGateType{ownCable || hasRevision(InstrType::readChannel, 'C')});
     path_.externalData = external != 0;
+    path_.dataSourceAgreed = true;
 }
 
 void CSysModule::setWriteGate(ModuleWriteGateType gate) {

@@ -31,6 +31,7 @@ void CSysModule::close(int count, RsrcType* records) {
 void CSysModule::setDefault() {
     setUpdateHeadAmpInfoCallback(nullptr, nullptr);
     timing_ = {};
+    corrections_ = {};
     levels_ = {};
     saGate_ = optSaGate_ = {};
     readHeadDcr_ = writeHeadDcr_ = {};
@@ -84,7 +85,6 @@ void CSysModule::setSignalPathDefault() {
     setDualCounTrigPol(ModulePolarityType{0});
     applyFlipFlop(headAmp_.flipFlop);
     setDatGenOutp(headAmp_.level);
-    path_.externalData = true; // so that the modules hear of it
     setDataSourExt(0);
 }
 

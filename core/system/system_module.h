@@ -139,15 +139,25 @@ public:
     void setIndexTriggerMode(std::uint16_t on) { timing_.indexDelayMode = on; }
     std::uint16_t qryIndexDelayMode() const { return timing_.indexDelayMode; }
     double qrySysTrigDelay(MainTrigDelayMode mode) const override;
+
+    /// The two ways to keep the head on its track. The one that is on has the first `gateTime` of each revolution.
+    struct Corrections {
+        struct {
+            std::uint16_t state = 0;
+            double gateTime = 0.001;
+        } compensation, positionControl;
+    };
+    Corrections qryCorrections() const { return corrections_; }
+    void setCorrections(const Corrections& corrections) { corrections_ = corrections; }
     /// Each of these two switches the other off.
     void setTrackOffsetCompPatternState(std::uint16_t on);
     void setPositionControlState(std::uint16_t on);
-    std::uint16_t qryTrackOffsetCompPatternState() const { return timing_.compensation.state; }
-    std::uint16_t qryPositionControlState() const { return timing_.positionControl.state; }
-    void setTrackOffsetCompPatternGateTime(double time) { timing_.compensation.gateTime = time; }
-    double qryTrackOffsetCompPatternGateTime() const { return timing_.compensation.gateTime; }
-    void setPositionControlGateTime(double time) { timing_.positionControl.gateTime = time; }
-    double qryPositionControlGateTime() const { return timing_.positionControl.gateTime; }
+    std::uint16_t qryTrackOffsetCompPatternState() const { return corrections_.compensation.state; }
+    std::uint16_t qryPositionControlState() const { return corrections_.positionControl.state; }
+    void setTrackOffsetCompPatternGateTime(double time) { corrections_.compensation.gateTime = time; }
+    double qryTrackOffsetCompPatternGateTime() const { return corrections_.compensation.gateTime; }
+    void setPositionControlGateTime(double time) { corrections_.positionControl.gateTime = time; }
+    double qryPositionControlGateTime() const { return corrections_.positionControl.gateTime; }
 
     /// InstrType::none stands for the gate output here.
     bool qryVxiTriggerSupport(InstrType instrument) const override;
@@ -291,6 +301,8 @@ private:
         ModuleSensCurrPolModeType sensePolarity{}, defaultSensePolarity{};
         ModuleWritDataPolModeType writePolarity{};
         bool flipFlop = true, externalData = false;
+        // These two go to several modules, which disagree after a change that failed half-way.
+        bool flipFlopAgreed = false, dataSourceAgreed = false;
         std::int16_t stimulusMode = 0;
     };
     /// The last result of a measurement at the head.
@@ -316,14 +328,9 @@ private:
         int repPer = 10;
     };
     struct Timing {
-        struct Correction {
-            std::uint16_t state = 0;
-            double gateTime = 0.001;
-        };
         std::int32_t rpm = 6000, gateRpm = 6000;
         double triggerDelay = 0, indexDelay = 0;
         std::uint16_t indexDelayMode = 1;
-        Correction compensation, positionControl;
     };
     struct Head {
         double radius = 1;                    // at home
@@ -383,6 +390,7 @@ private:
     Levels levels_;
     CCalData calData_{this};
     Timing timing_;
+    Corrections corrections_;
     std::map<InstrType, ModuleTrigLineType> triggerPorts_; // of those that were given one
     ModuleTrigLineType measTriggerPort_ = ModuleTrigLineType::none;
     Head head_;

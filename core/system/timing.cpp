@@ -1,5 +1,7 @@
 #include "core/system/system_module.h"
 
+#include "core/errors/recovery.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -20,8 +22,10 @@ constexpr ModuleTrigLineType kHeadPositionLine{10}, kWriteCurrentLine{11}, kSens
 // Spindle speed
 
 void CSysModule::setRpm(std::int32_t rpm) {
-    setSsRpm(!isSsDrvUpFace(), rpm);
-    updateSpindleSpeedInfo(rpm);
+    const bool downFace = !isSsDrvUpFace();
+    setSsRpm(downFace, rpm);
+    // The disk must not turn faster or slower than the gates are timed for.
+    undoingOnFailure([&] { updateSpindleSpeedInfo(rpm); }, [&] { setSsRpm(downFace, timing_.rpm); });
 }
 
 void CSysModule::updateSpindleSpeedInfo(std::int32_t rpm) {
@@ -129,19 +133,19 @@ void CSysModule::setIndexTriggerDelay(double delay) {
 double CSysModule::qrySysTrigDelay(MainTrigDelayMode mode) const {
     const double least = qrySsIfMainTriggerDelayMin();
     const bool automatic = mode == MainTrigDelayMode::automatic;
-    if (mode == MainTrigDelayMode::trackOffsetCompensation || (automatic && timing_.compensation.state))
-        return least + timing_.compensation.gateTime;
-    return automatic && timing_.positionControl.state ? least + timing_.positionControl.gateTime : least;
+    if (mode == MainTrigDelayMode::trackOffsetCompensation || (automatic && corrections_.compensation.state))
+        return least + corrections_.compensation.gateTime;
+    return automatic && corrections_.positionControl.state ? least + corrections_.positionControl.gateTime : least;
 }
 
 void CSysModule::setTrackOffsetCompPatternState(std::uint16_t on) {
-    timing_.compensation.state = on;
-    if (on) timing_.positionControl.state = 0;
+    corrections_.compensation.state = on;
+    if (on) corrections_.positionControl.state = 0;
 }
 
 void CSysModule::setPositionControlState(std::uint16_t on) {
-    timing_.positionControl.state = on;
-    if (on) timing_.compensation.state = 0;
+    corrections_.positionControl.state = on;
+    if (on) corrections_.compensation.state = 0;
 }
 
 // Trigger lines

@@ -148,6 +148,17 @@ TEST_F(CoreNativeDrive, FailedStartEndsSwitchedOffWithTheFirstError) {
     EXPECT_EQ(drive.driveState_Q(), 0);
 }
 
+TEST_F(CoreNativeDrive, SpinstandThatStopsAnsweringLeavesTheDriveOffAndTheHeadWithoutCurrent) {
+    start();
+    during = [&, before = during](const std::string& call) {
+        before(call);
+        if (call == "track 0") driver.statuses["track"] = driver.statuses["motor_Q"] = kTimeOut;
+    };
+    EXPECT_ERROR(drive.driveState(1), 0xBFFF0015, "");
+    EXPECT_EQ(drive.driveState_Q(), 0);
+    EXPECT_EQ(calls({"currStat"}).back(), "currStat 0");
+}
+
 TEST_F(CoreNativeDrive, FailedUnloadStillLiftsTheHead) {
     startAndSwitchOn();
     fail("pos 0.02 0 1", kTimeOut);

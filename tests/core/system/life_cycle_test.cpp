@@ -104,6 +104,26 @@ TEST_F(CoreSystemLife, WriteDataTakeTheWayThatTheRevisionsAllow) {
     }
 }
 
+TEST_F(CoreSystemLife, ASwitchThatOnlySomeModulesTookIsSentAgainEitherWay) {
+    open({kHeadInterface, kOldGenerator, kOldReadChannel});
+    const std::function<void(bool)> switches[] = {[&](bool on) { system.setDataSourExt(on); },
+                                                  [&](bool on) { system.setOutpFlipFlop(on); }};
+    for (const auto& set : switches) {
+        set(true);
+        commands();
+        set(false);
+        const Calls back = commands();
+        ASSERT_GE(back.size(), 2u);
+        const std::string last = back.back().substr(0, back.back().find(' '));
+        driver.statuses[last] = 0xBFFC0D13;
+        EXPECT_LT(test::errorOf([&] { set(true); }).qryCode(), 0);
+        driver.statuses[last] = 0;
+        commands();
+        set(false);
+        EXPECT_EQ(commands(), back);
+    }
+}
+
 TEST_F(CoreSystemLife, ResistanceKeepsTheStatusOfItsMeasurement) {
     open({kHeadInterface});
     double ohms = -1;

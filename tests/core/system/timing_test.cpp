@@ -25,6 +25,14 @@ TEST_F(CoreSystemTiming, GatesAreTimedForASpeedThatTheModulesCanServe) {
     EXPECT_EQ(system.qryRpm(), 7500);
 }
 
+TEST_F(CoreSystemTiming, SpindleGoesBackToItsSpeedWhenTheGatesCannotFollow) {
+    open({kHeadInterface, kAdapter});
+    driver.statuses["trackTime"] = 0xBFFC0D13;
+    EXPECT_LT(test::errorOf([&] { system.setRpm(7200); }).qryCode(), 0);
+    EXPECT_EQ(calls({"rpm"}), (Calls{"rpm 0 7200", "rpm 0 6000"}));
+    EXPECT_EQ(system.qryRpm(), 6000);
+}
+
 TEST_F(CoreSystemTiming, FitsAGateIntoItsSector) {
     open({});
     const struct {
