@@ -56,6 +56,7 @@ struct Parts {
 class CTkr7300Core final : public ITkr7300Core {
 public:
 #define LOCKED const std::lock_guard lock(mutex_);
+#define BESIDE_RUN const auto drivers = parts_.system.holdDrivers();
 #define FORWARD(locking, Result, part, name, ...)                                                                      \
     Result name(K7300_PARAMETERS(__VA_ARGS__)) override {                                                              \
         locking return parts_.part().name(K7300_ARGUMENTS(__VA_ARGS__));                                               \
@@ -67,8 +68,8 @@ public:
 #define CALL(...) FORWARD(LOCKED, void, __VA_ARGS__)
 #define FETCH(...) FORWARD(LOCKED, int32_t, __VA_ARGS__)
 #define QUERY(...) ANSWER(LOCKED, __VA_ARGS__)
-#define UNLOCKED_CALL(...) FORWARD(, void, __VA_ARGS__)
-#define UNLOCKED_QUERY(...) ANSWER(, __VA_ARGS__)
+#define UNLOCKED_CALL(...) FORWARD(BESIDE_RUN, void, __VA_ARGS__)
+#define UNLOCKED_QUERY(...) ANSWER(BESIDE_RUN, __VA_ARGS__)
 #include "core/interface/operations.def"
 
 private:

@@ -27,6 +27,7 @@ void CTkr7300::setDefault() {
     modules.sectSourExt(false);
     double inputRange = 0.0, pwReference = 0.0;
     drive.setDriveDefault(&inputRange, &pwReference);
+    sequencer.context.updateSpindleSpeed();
 
     setPatternDefaults();
     sequencer.write.channelBitRate(1e8);

@@ -42,12 +42,11 @@ public:
     }
 
     void track(std::int32_t number) {
-        whenOn().track(number);
-        sequencer_.updateHeadRadius();
+        drive_.checkDriveOn();
+        moveHead([&] { drive_.track(number); });
     }
     void headPosition(double radius, double skew) {
-        idle().headPosition(radius, skew, /*internal=*/0, /*finalTarget=*/1);
-        sequencer_.updateHeadRadius();
+        moveHead([&] { drive_.headPosition(radius, skew, /*internal=*/0, /*finalTarget=*/1); });
     }
     void spindleSpeed(std::int32_t rpm) {
         idle().spindleSpeed(rpm);
@@ -79,6 +78,17 @@ public:
     double spinStand_indexDelayQ() const { return drive_.indexDelay_Q(); }
 
 private:
+    /// Loading and unloading move the head too, but leave the sequences their results. So the radius that the
+    /// sequencer knows may be the one that this move returns to, while a sequence was set up for another.
+    template <typename Move>
+    void moveHead(Move move) {
+        sequencer_.abort();
+        const double before = sequencer_.system.qryHeadRadius();
+        move();
+        if (before != sequencer_.environment.headRadius) sequencer_.environment.updateHeadRadius();
+        sequencer_.updateHeadRadius();
+    }
+
     SystemDrive& drive_;
     SequencerContext& sequencer_;
     CTkr7300Ber& ber_;

@@ -9,6 +9,7 @@
 #include "platform/text.h"
 
 #include <atomic>
+#include <mutex>
 #include <string>
 #include <utility>
 
@@ -79,6 +80,7 @@ void CTkr7300::release() {
         first.attempt([&] { drive.close(); });
         first.attempt([&] { sequencer.close(); });
     }
+    const std::lock_guard noOtherCall(drivers_);
     if (opened >= Opened::modules) first.attempt([&] { system_.close(count_, records_.data()); });
     if (manager_ != 0) viClose(std::exchange(manager_, 0));
     freeAllLibrary(records_);
@@ -100,9 +102,14 @@ void CTkr7300::reset(std::int32_t* statuses) {
     errorCallback_ = {};
     reporting(statuses, [&] {
         drive.close();
-        sequencer.close();
-        system_.reset(count_, records_.data());
-        setDefault();
+        // A module that will not give up a pattern is the one that needs the reset most.
+        FirstError first;
+        first.attempt([&] { sequencer.close(); });
+        first.attempt([&] {
+            system_.reset(count_, records_.data());
+            setDefault();
+        });
+        first.raise();
     });
 }
 
@@ -111,8 +118,8 @@ void CTkr7300::self_test(std::int16_t* results, char** messages, std::int32_t* s
     drive.checkDriveOff();
     sequencer.context.endRun();
     FirstError first;
+    first.attempt([&] { sequencer.close(); });
     first.attempt([&] {
-        sequencer.close();
         system_.selftest(count_, records_.data());
         for (const RsrcType& record : records()) {
             *results++ = record.selfTestResult;

@@ -1,6 +1,6 @@
 // One test system: its resources, the modules and the drive behind them, the sequencer and the error-rate settings.
 // This class opens, resets, tests and closes them together; what else needs more than one of them is in its last
-// members. It has no lock: the core object puts one around it.
+// members. The core object puts its lock around it.
 #pragma once
 
 #include "core/facade/ber_operations.h"
@@ -11,6 +11,7 @@
 #include "core/spinstand/component/drive_manager.h"
 
 #include <cstdint>
+#include <shared_mutex>
 #include <span>
 
 namespace core {
@@ -33,6 +34,9 @@ public:
     void close(std::int32_t* statuses);
     /// Ends with a reset.
     void self_test(std::int16_t* results, char** messages, std::int32_t* statuses);
+
+    /// For a call that comes without the core's lock: no driver is closed or unloaded while it holds this.
+    std::shared_lock<std::shared_mutex> holdDrivers() { return std::shared_lock(drivers_); }
 
     static void revision_query(char* revision);
     static void idnQ(char* revision, char* serialNumber);
@@ -75,6 +79,7 @@ private:
     std::int16_t count_ = 0;
     ViSession manager_ = 0;
     Opened opened_ = Opened::nothing;
+    std::shared_mutex drivers_; // guards that the modules' sessions and libraries stay
     struct {
         CoreErrorCallback function = nullptr;
         void* userData = nullptr;

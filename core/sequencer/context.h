@@ -20,7 +20,7 @@ inline constexpr ErrorSource kInterfaceSource{"..\\ctkr7300core"};
 
 using Parameter = CTestParameter<double>;
 
-struct SequencerContext {
+struct TKR7300CORE_API SequencerContext {
     explicit SequencerContext(CSysModule& system);
 
     /// Every setting does this before it acts. Inside the running sequence it does nothing.

@@ -152,6 +152,7 @@ CMultiWriteSeq::CMultiWriteSeq(SequencerContext& context, const CTestDataPattern
                                double trackOffset, const Parameter& current)
     : FixedSequence(context, pattern), count_(count), trackOffset_(trackOffset), current_(current.qryValue()) {
     kSource.require(trackOffsets(system_).holds(trackOffset));
+    kSource.require(count >= 1); // else the data generator would never stop
 }
 
 void CMultiWriteSeq::exec() {

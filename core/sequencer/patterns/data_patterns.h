@@ -10,7 +10,7 @@
 
 namespace core {
 
-class DataPatterns {
+class TKR7300CORE_API DataPatterns {
 public:
     static constexpr std::int16_t kFixedSlots[] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 20, 21, 22, 23};
 

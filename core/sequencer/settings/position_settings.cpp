@@ -1,5 +1,7 @@
 #include "core/sequencer/settings/position_settings.h"
 
+#include "core/errors/recovery.h"
+
 namespace core {
 
 void PositionSettings::readLimits() {
@@ -18,33 +20,33 @@ void PositionSettings::trackOffsetCompValue(double meters) {
     system_.setHeadPosZero(meters);
 }
 
+template <typename Change>
+void PositionSettings::changeTriggerDelay(Change change) {
+    const CSysModule::Corrections former = system_.qryCorrections();
+    change();
+    undoingOnFailure([&] { system_.setTriggerDelay(system_.qrySysTrigDelay(TestMainTrigDelayMode::automatic)); },
+                     [&] { system_.setCorrections(former); });
+    context_.updateGate();
+}
+
 void PositionSettings::trackOffsetCompPatternState(std::uint16_t on) {
-    system_.setTrackOffsetCompPatternState(on);
-    updateTriggerDelay();
+    changeTriggerDelay([&] { system_.setTrackOffsetCompPatternState(on); });
 }
 
 void PositionSettings::trackOffsetCompPatternGateTime(double seconds) {
-    system_.setTrackOffsetCompPatternGateTime(seconds);
-    updateTriggerDelay();
+    changeTriggerDelay([&] { system_.setTrackOffsetCompPatternGateTime(seconds); });
 }
 
 void PositionSettings::positionControlState(std::uint16_t on) {
-    system_.setPositionControlState(on);
-    updateTriggerDelay();
+    changeTriggerDelay([&] { system_.setPositionControlState(on); });
 }
 
 void PositionSettings::positionControlGateTime(double seconds) {
-    system_.setPositionControlGateTime(seconds);
-    updateTriggerDelay();
+    changeTriggerDelay([&] { system_.setPositionControlGateTime(seconds); });
 }
 
 double PositionSettings::systemTriggerDelayQ(std::int16_t mode) const {
     return system_.qrySysTrigDelay(enumerated<TestMainTrigDelayMode>(mode, 2));
-}
-
-void PositionSettings::updateTriggerDelay() {
-    system_.setTriggerDelay(system_.qrySysTrigDelay(TestMainTrigDelayMode::automatic));
-    context_.updateGate();
 }
 
 } // namespace core

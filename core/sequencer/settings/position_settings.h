@@ -34,7 +34,9 @@ public:
     double systemTriggerDelayQ(std::int16_t mode) const;
 
 private:
-    void updateTriggerDelay();
+    /// A change that asks for a delay which the head interface refuses is taken back.
+    template <typename Change>
+    void changeTriggerDelay(Change change);
 
     SequencerContext& context_;
     CSysModule& system_;

@@ -10,7 +10,7 @@
 
 namespace core {
 
-class Precompensation {
+class TKR7300CORE_API Precompensation {
 public:
     Precompensation(SequencerContext& context, DataPatterns& patterns) : context_(context), patterns_(patterns) {}
 

@@ -1,5 +1,7 @@
 #include "core/sequencer/settings/read_settings.h"
 
+#include <cmath>
+
 namespace core {
 namespace {
 
@@ -11,11 +13,11 @@ constexpr Range kSamplePhases{-90.0, 90.0};
 constexpr std::int32_t kLeastOverSampling = 4;
 constexpr std::int32_t kLeastAverage = 3;
 
-// The parametric module knows the two modes of a threshold as a flag.
-constexpr std::int16_t kModeWithFlag = 1, kModeWithoutFlag = 2;
+// What a threshold is a fraction of. The parametric module calls the first automatic.
+constexpr std::int16_t kOfMeasuredPeak = 1, kOfReference = 2;
 
 void checkThreshold(double level, std::int16_t mode) {
-    kSource.require(kThresholdLevels.holds(level) && (mode == kModeWithFlag || mode == kModeWithoutFlag));
+    kSource.require(kThresholdLevels.holds(level) && (mode == kOfMeasuredPeak || mode == kOfReference));
 }
 
 } // namespace
@@ -23,6 +25,12 @@ void checkThreshold(double level, std::int16_t mode) {
 std::int16_t ReadSettings::checkedFilter(std::int16_t filter) {
     kSource.require(kFilters.holds(filter));
     return filter;
+}
+
+// The modules get the nearest level that they take, so any will do. But it is kept and sent again with every new gain.
+double ReadSettings::checkedLevel(double volts) {
+    kSource.require(!std::isnan(volts));
+    return volts;
 }
 
 void ReadSettings::selectFilter(std::int16_t filter) {
@@ -45,18 +53,21 @@ void ReadSettings::isolatedPulseReference(double amplitude, double width) {
     kSource.require(amplitude > 0 && width > 0);
     idleSystem().setIsolatedPulseReference(amplitude, width);
     context_.environment.updateIsoPulseRef();
+    context_.updateAmpGain();
 }
 
 void ReadSettings::measurementMode(std::int16_t mode) {
     kSource.require(mode == 0 || mode == 1);
     idleSystem().setAutoRangeMode(mode == 0);
     context_.environment.updateRangMode();
+    context_.updateAmpGain();
 }
 
 void ReadSettings::inputRange(double volts) {
     kSource.require(volts > 0);
     idleSystem().setInputRange(volts);
     context_.environment.updateInpRange();
+    context_.updateAmpGain();
 }
 
 void ReadSettings::pwReference(double seconds) {
@@ -68,24 +79,24 @@ void ReadSettings::pwReference(double seconds) {
 
 void ReadSettings::pwThreshold(double level, std::int16_t mode) {
     checkThreshold(level, mode);
-    idleSystem().setPwThreshold(level, mode == kModeWithFlag);
+    idleSystem().setPwThreshold(level, mode == kOfMeasuredPeak);
 }
 
 void ReadSettings::pwThresholdQ(double* level, std::int16_t* mode) const {
-    bool flag = false;
-    system_.qryPwThreshold(level, &flag);
-    *mode = flag ? kModeWithFlag : kModeWithoutFlag;
+    bool automatic = false;
+    system_.qryPwThreshold(level, &automatic);
+    *mode = automatic ? kOfMeasuredPeak : kOfReference;
 }
 
 void ReadSettings::baselinePllThreshold(double level, std::int16_t mode) {
     checkThreshold(level, mode);
-    idleSystem().setBaselinePllThreshold(level, mode == kModeWithFlag);
+    idleSystem().setBaselinePllThreshold(level, mode == kOfMeasuredPeak);
 }
 
 void ReadSettings::baselinePllThresholdQ(double* level, std::int16_t* mode) const {
-    bool flag = false;
-    system_.qryBaselinePllThreshold(level, &flag);
-    *mode = flag ? kModeWithFlag : kModeWithoutFlag;
+    bool automatic = false;
+    system_.qryBaselinePllThreshold(level, &automatic);
+    *mode = automatic ? kOfMeasuredPeak : kOfReference;
 }
 
 void ReadSettings::baselineSamplePhase(double degrees) {

@@ -35,14 +35,14 @@ public:
     void inputRange(double volts);
     double inputRangeQ() const { return system_.qryInputRange(); }
 
-    void taaReference(double volts) { idleSystem().setTaaReference(volts); }
+    void taaReference(double volts) { idleSystem().setTaaReference(checkedLevel(volts)); }
     double taaReferenceQ() const { return system_.qryTaaReference(); }
     void pwReference(double seconds);
     double pwReferenceQ() const { return system_.qryPwReference(); }
     void pwReferenceRangeQ(double* min, double* max) const { system_.qryPwReferenceRange(*min, *max); }
-    void baselineReference(double volts) { idleSystem().setBaselineReference(volts); }
+    void baselineReference(double volts) { idleSystem().setBaselineReference(checkedLevel(volts)); }
     double baselineReferenceQ() const { return system_.qryBaselineReference(); }
-    void noiseLevelReference(double level) { idleSystem().setNoiseLevelReference(level); }
+    void noiseLevelReference(double volts) { idleSystem().setNoiseLevelReference(checkedLevel(volts)); }
     double noiseLevelReferenceQ() const { return system_.qryNoiseLevelReference(); }
 
     void pwThreshold(double level, std::int16_t mode);
@@ -67,6 +67,7 @@ public:
 
 private:
     static std::int16_t checkedFilter(std::int16_t filter);
+    static double checkedLevel(double volts);
     CSysModule& idleSystem() {
         context_.abort();
         return system_;

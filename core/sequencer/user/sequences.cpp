@@ -72,7 +72,9 @@ void UserSequences::freeSequence(std::uint32_t sequence) {
 
 void UserSequences::executeSequence(std::uint32_t sequence, bool) {
     context_.endRun();
-    context_.execute(getTestSequence(context_, sequence));
+    CTestSequence& object = getTestSequence(context_, sequence);
+    context_.updateHeadRadius(); // a load may have moved the head
+    context_.execute(object);
 }
 
 void UserSequences::printSequence(std::uint32_t fileDescriptor, std::uint32_t sequence) const {

@@ -1,4 +1,5 @@
 // Whole measurements on the simulated bench.
+#include "core/drivers/function_tables.h"
 #include "platform/paths.h"
 #include "rig/instrument.h"
 #include "rig/signal_model.h"
@@ -125,6 +126,61 @@ TEST_F(CoreOnBench, ASequenceFollowsTheSettingsAndLosesItsResultsWithThem) {
     system->senseCurrent(0.0025);
     system->executeSequence(sequence.handle, 1);
     EXPECT_NEAR(sequence.results(2).at(0), first / 2, 0.05 * first);
+}
+
+TEST_F(CoreOnBench, ASequenceHearsOfAValueThatComesBackAfterSomethingElseChangedIt) {
+    ASSERT_NO_FATAL_FAILURE(open());
+    driveOn();
+    const auto reset = [&] { system->reset(system.statuses.data()), driveOn(); };
+    const auto reload = [&] { system->driveState(0), system->driveState(1); };
+    const struct {
+        std::function<void()> set, somethingElse;
+    } cases[] = {
+        {[&] { system->spindleSpeed(7200); }, reset},
+        {[&] { system->track(1000); }, reload},
+        {[&] { system->ampGain(400); }, [&] { system->isolatedPulseReference(0.004, 5e-7); }},
+        {[&] { system->ampGain(400); }, [&] { system->measurementMode(1); }},
+        {[&] { system->ampGain(400); }, [&] { system->inputRange(0.004); }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        c.set();
+        c.somethingElse();
+        const Sequence sequence(system, {move(), write(instrument::kDataGenerator), readAmplitude()});
+        sequence.run();
+        c.set();
+        EXPECT_FAILS(sequence.results(2), 0x80001005);
+    }
+}
+
+TEST_F(CoreOnBench, ASequenceKeepsItsResultsThroughALoadAndGetsTheRangeOfTheNewRadius) {
+    ASSERT_NO_FATAL_FAILURE(open());
+    driveOn();
+    system->selectPattern(pattern::kHighFrequency); // its amplitude depends most on the radius
+    system->channelBitRate(2e8);
+    static double range; // as the parametric module was last told
+    static const auto redefine = paramFunctionSlots.seqSegRangRedef;
+    paramFunctionSlots.seqSegRangRedef = [](auto session, auto segment, auto count, auto ranges) {
+        range = ranges[0];
+        return redefine(session, segment, count, ranges);
+    };
+    const Sequence sequence(system, {move(), readAmplitude()});
+    const auto rangeOfARun = [&] { return system->executeSequence(sequence.handle, 1), range; };
+    const auto reload = [&] { system->driveState(0), system->driveState(1); };
+    sequence.run();
+
+    system->track(8000);
+    const double onLastTrack = rangeOfARun();
+    reload();
+    EXPECT_THAT(sequence.results(1), SizeIs(2));
+    EXPECT_NE(rangeOfARun(), onLastTrack);
+
+    system->track(8000);
+    reload();
+    system->setupSequence(sequence.handle);
+    system->track(8000);
+    EXPECT_EQ(rangeOfARun(), onLastTrack);
+    paramFunctionSlots.seqSegRangRedef = redefine;
 }
 
 TEST_F(CoreOnBench, AWaveformIsAsLongAsAskedForUnlessTheOscilloscopeCannot) {
@@ -255,6 +311,20 @@ TEST_F(CoreOnBench, NamesItsInstrumentsAndTestsThem) {
     system->self_test(results, names, system.statuses.data());
     EXPECT_THAT(results, Each(0));
     EXPECT_THAT(system.statuses, Each(0));
+}
+
+TEST_F(CoreOnBench, AModuleThatWillNotFreeAPatternIsStillResetAndTested) {
+    ASSERT_NO_FATAL_FAILURE(open({kDataGenerator}));
+    system->hfPattern(7);
+    rig::instrument(kDataGenerator)->fail(rig::Fault::refuse);
+    EXPECT_LT(statusThrownBy([&] { system->reset(system.statuses.data()); }), 0);
+    EXPECT_EQ(system.ask(&Core::hfPatternQ), 2);
+
+    std::int16_t result = -1;
+    char text[1024], *message = text;
+    rig::instrument(kDataGenerator)->fail(rig::Fault::refuse);
+    EXPECT_LT(statusThrownBy([&] { system->self_test(&result, &message, system.statuses.data()); }), 0);
+    EXPECT_EQ(result, 0);
 }
 
 bool isLoaded(const char* library) {

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <functional>
+#include <latch>
 #include <random>
 #include <set>
 #include <thread>
@@ -114,6 +115,27 @@ TEST_F(CoreRobustness, EightThreadsMixSettingsRunsAbortsAndChecksOnTwoCores) {
     }
     onBench.run();
     EXPECT_NEAR(onBench.results(2).at(0), 4.3e-4, 2e-5);
+}
+
+TEST_F(CoreRobustness, CallsThatTakeNoLockMayMeetTheClose) {
+    ASSERT_NO_FATAL_FAILURE(open());
+    driveOn();
+    const std::function<void()> calls[] = {
+        [&] { system->chkDrvStat(); },
+        [&] { system.ask(&Core::spindleShroud_Q); },
+        [&] { system.ask(&Core::settlingTimeQ, 0x200001); },
+        [&] { system.ask(&Core::spinStandInterface_indexTriggerSourceQ); },
+    };
+    std::latch calling(std::size(calls));
+    std::vector<std::jthread> clients;
+    for (const auto& call : calls)
+        clients.emplace_back([&](std::stop_token stop) {
+            calling.count_down();
+            for (; !stop.stop_requested(); std::this_thread::yield())
+                EXPECT_FAILS(call(), 0);
+        });
+    calling.wait();
+    system->close(system.statuses.data());
 }
 
 } // namespace

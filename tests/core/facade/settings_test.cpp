@@ -1,6 +1,7 @@
 #include "core/drivers/function_tables.h"
 #include "tests/core/facade/fixture.h"
 
+#include <cmath>
 #include <functional>
 
 namespace test {
@@ -44,6 +45,27 @@ TEST_F(CoreSettings, TheGateIsWhatRevolutionAndTriggerDelayLeave) {
     EXPECT_EQ(system.ask(&Core::triggerDelayTimeQ), 0.0005);
     EXPECT_EQ(system.ask(&Core::systemTriggerDelayQ, 2), 0.002);
     EXPECT_INVALID(system.ask(&Core::systemTriggerDelayQ, 3));
+}
+
+TEST_F(CoreSettingsOnBench, WhatIsRefusedIsNotKeptToSpoilLaterRuns) {
+    ASSERT_NO_FATAL_FAILURE(open());
+    driveOn();
+    EXPECT_INVALID(system->taaReference(NAN));
+    EXPECT_INVALID(system->baselineReference(NAN));
+    EXPECT_INVALID(system->noiseLevelReference(NAN));
+    system->ampGain(200);
+
+    system->trackOffsetCompPatternState(1);
+    EXPECT_INVALID(system->trackOffsetCompPatternGateTime(1.0));
+    EXPECT_EQ(system.ask(&Core::trackOffsetCompPatternGateTimeQ), 0.001);
+    system->positionControlGateTime(1.0);
+    EXPECT_INVALID(system->positionControlState(1));
+    EXPECT_EQ(system.ask(&Core::positionControlStateQ), 0);
+    EXPECT_EQ(system.ask(&Core::trackOffsetCompPatternStateQ), 1);
+
+    EXPECT_INVALID(system->execMultiWrite(0, 0.0, 1));
+    EXPECT_INVALID(system->execMultiErase(-1, 0.0, 1));
+    Sequence(system, {move(), readAmplitude()}).run();
 }
 
 TEST_F(CoreSettingsOnBench, EachSettingKeepsWithinItsLimits) {
