@@ -117,7 +117,7 @@ private:
         });
         if (row.bias.phase == 0) grid.addWidget(axisNames_[row.bias.axis], i + 1, 0);
         grid.addWidget(new QLabel(row.bias.phase == 0 ? "Phase A" : "Phase B"), i + 1, 1);
-        for (int place = 2; QWidget * control : Controls{row.value, row.minus, row.plus, row.apply})
+        for (int place = 2; QWidget * control : QWidgetList{row.value, row.minus, row.plus, row.apply})
             grid.addWidget(control, i + 1, place++);
     }
 
@@ -154,7 +154,7 @@ private:
             const auto bias = isKnown ? session_.getDacBias(row.bias) : std::nullopt;
             isKnown = bias.has_value();
             row.value->setValue(bias.value_or(0));
-            for (QWidget* control : Controls{row.value, row.minus, row.plus, row.apply})
+            for (QWidget* control : QWidgetList{row.value, row.minus, row.plus, row.apply})
                 control->setEnabled(isKnown);
         }
     }

@@ -62,7 +62,7 @@ public:
         if (event->type() != QEvent::MouseButtonPress || !static_cast<QWidget*>(widget)->isEnabled()) return false;
         const auto& press = *static_cast<QMouseEvent*>(event);
         action_(press.button() == button_ && press.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier));
-        return true;
+        return press.button() == button_; // another button may have a gesture of its own
     }
 
 private:
@@ -82,7 +82,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
     const bool turnsToIt = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Shortcut;
     if (turnsToIt && receiver->isWidgetType()) {
         const QPointer<QWidget> target = static_cast<QWidget*>(receiver);
-        if (Field* field = fieldLeftFor(target); field && (!field->commit() || !target)) return true;
+        if (Field* field = fieldLeftFor(target); field && (!field->leave() || !target)) return true;
     }
     return QApplication::notify(receiver, event);
 }

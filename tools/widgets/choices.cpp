@@ -1,5 +1,7 @@
 #include "tools/widgets/choices.h"
 
+#include <QStylePainter>
+
 #include <utility>
 
 namespace widgets {
@@ -37,13 +39,28 @@ void ChoiceList::choose(int id) {
 void ChoiceList::setLocked(bool isLocked) {
     isLocked_ = isLocked;
     setFocusPolicy(isLocked ? Qt::NoFocus : Qt::StrongFocus);
-    setFrame(!isLocked);
+    update();
 }
 
 bool ChoiceList::event(QEvent* event) {
     const bool wouldChoose = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress ||
                              event->type() == QEvent::MouseButtonDblClick;
     return (isLocked_ && wouldChoose) || QComboBox::event(event);
+}
+
+/// Locked, it looks like a field that can only be read: an arrow would promise a choice.
+void ChoiceList::paintEvent(QPaintEvent* event) {
+    if (!isLocked_) return QComboBox::paintEvent(event);
+    QStyleOptionFrame panel;
+    panel.initFrom(this);
+    panel.lineWidth = style()->pixelMetric(QStyle::PM_DefaultFrameWidth, &panel, this);
+    panel.state |= QStyle::State_Sunken | QStyle::State_ReadOnly;
+    panel.palette.setBrush(QPalette::Base, palette().window());
+    const int margin = fontMetrics().averageCharWidth() / 2;
+    QStylePainter painter(this);
+    painter.drawPrimitive(QStyle::PE_PanelLineEdit, panel);
+    painter.drawItemText(rect().adjusted(margin, 0, -margin, 0), Qt::AlignVCenter, palette(), isEnabled(),
+                         currentText(), QPalette::Text);
 }
 
 Options::Options(QObject* parent, Acts acts, std::function<void(int)> action) : QButtonGroup(parent), acts_(acts) {

@@ -36,6 +36,7 @@ public:
 
 private:
     bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
 
     const Acts acts_;
     const std::function<void(int)> action_;

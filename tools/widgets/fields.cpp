@@ -24,7 +24,9 @@ bool Field::commit() {
     if (isCommitting_ || isReadOnly() || !isEnabled() || !isVisible()) return true;
     const int boxesBefore = boxesShown();
     isCommitting_ = true;
-    const bool isTaken = check_() && boxesShown() == boxesBefore;
+    const bool isValid = check_();
+    const bool isTaken = isValid && boxesShown() == boxesBefore;
+    wasPutBack_ = isValid && !isTaken && !isModified();
     isCommitting_ = false;
     if (!isTaken) {
         setFocus();
@@ -33,13 +35,18 @@ bool Field::commit() {
     return isTaken;
 }
 
+bool Field::leave() { return (std::exchange(wasPutBack_, false) && !isModified()) || commit(); }
+
 /// Only the operator's keys commit here, and his clicks in Application. The focus also goes when a box opens or the
 /// controls are disabled, and half an entry must not reach the device then.
 bool Field::event(QEvent* event) {
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent*>(event)->key();
-        const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
-        if ((isEnter || key == Qt::Key_Tab || key == Qt::Key_Backtab) && (!commit() || isEnter)) return true;
+        if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+            commit();
+            return true;
+        }
+        if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !leave()) return true;
     }
     return QLineEdit::event(event);
 }

@@ -19,12 +19,16 @@ public:
     /// click with which he wanted to leave does nothing.
     explicit Field(std::function<bool()> check);
     bool commit();
+    /// Commits, but lets the operator go from a field that has put its value back after a box: with a device that
+    /// fails every call he could otherwise reach no button.
+    bool leave();
 
 private:
     bool event(QEvent* event) override;
 
     const std::function<bool()> check_;
     bool isCommitting_ = false;
+    bool wasPutBack_ = false;
 };
 
 using Value = std::variant<std::monostate, std::int16_t, std::int32_t, double, bool, std::string>;

@@ -3,22 +3,31 @@
 
 #include "tools/widgets/qt.h"
 
-#include <initializer_list>
+#include <cstddef>
+#include <vector>
 
 namespace widgets {
 
-/// A null pointer among the controls is the space that takes what is left.
-using Controls = std::initializer_list<QWidget*>;
+/// A widget or a layout. A null pointer is the space that takes what is left.
+struct Control {
+    Control(QWidget* widget) : widget(widget) {}
+    Control(QLayout* layout) : layout(layout) {}
+    Control(std::nullptr_t) {}
+    QWidget* widget = nullptr;
+    QLayout* layout = nullptr;
+};
+using Controls = std::vector<Control>;
+inline constexpr std::nullptr_t kStretch = nullptr;
 
 template <typename Layout>
-Layout* lineOf(Controls controls) {
+Layout* lineOf(const Controls& controls) {
     auto* line = new Layout;
-    for (QWidget* control : controls)
-        control ? line->addWidget(control) : line->addStretch();
+    for (const auto& [widget, layout] : controls)
+        widget ? line->addWidget(widget) : layout ? line->addLayout(layout) : line->addStretch();
     return line;
 }
-inline QHBoxLayout* row(Controls controls) { return lineOf<QHBoxLayout>(controls); }
-inline QVBoxLayout* column(Controls controls) { return lineOf<QVBoxLayout>(controls); }
+inline QHBoxLayout* row(const Controls& controls) { return lineOf<QHBoxLayout>(controls); }
+inline QVBoxLayout* column(const Controls& controls) { return lineOf<QVBoxLayout>(controls); }
 
 inline QGroupBox* frame(const QString& title, QLayout* content) {
     auto* box = new QGroupBox(title);
