@@ -102,9 +102,9 @@ int32_t tkr7164_seq_Q(uint32_t session, uint32_t sequence, int16_t* count, int16
 int32_t tkr7164_seqDel(uint32_t session, uint32_t sequence);
 /* What a step does with a segment shorter than its points: 0 repeats the last value, 1 starts the segment again. */
 int32_t tkr7164_segLoopMode(uint32_t session, uint16_t mode);
-/* Parts of each gate that are measured on their own as well, given by their start times; at most 16. */
-int32_t tkr7164_subseg(uint32_t session, int16_t count, const double* starts);
-int32_t tkr7164_subseg_Q(uint32_t session, int16_t* count, double* starts);
+/* Parts of each gate that are measured on their own as well, one behind the other and given in seconds; at most 16. */
+int32_t tkr7164_subseg(uint32_t session, int16_t count, const double* lengths);
+int32_t tkr7164_subseg_Q(uint32_t session, int16_t* count, double* lengths);
 
 /* Measuring. The histogram samples the baseline `samples` times; `range` is its full scale. */
 int32_t tkr7164_initImmSeq(uint32_t session, uint32_t sequence);

@@ -74,14 +74,16 @@ std::vector<std::uint32_t> ChannelData::packedLevels() const {
 }
 
 /// A track is a ring: a pattern with an odd number of changes goes round twice.
-void ChannelData::write(double bitRateHz, const Arc& gate) const {
+Pattern ChannelData::onTrack(double bitRateHz) const {
     std::vector<bool> levels;
     bool level = firstLevel;
     do {
         for (bool changes : bits)
             levels.push_back(level ^= changes);
     } while (level != firstLevel);
-    signalModel().write({bitRateHz, levels}, gate);
+    return {bitRateHz, levels};
 }
+
+void ChannelData::write(double bitRateHz, const Arc& gate) const { signalModel().write(onTrack(bitRateHz), gate); }
 
 } // namespace rig

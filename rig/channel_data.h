@@ -2,6 +2,7 @@
 #pragma once
 
 #include "rig/arc.h"
+#include "rig/recording.h"
 
 #include <cstdint>
 #include <vector>
@@ -21,6 +22,8 @@ struct __attribute__((visibility("default"))) ChannelData {
 
     /// The level before the first bit and after each one, lowest bit first.
     std::vector<std::uint32_t> packedLevels() const;
+    /// As it lies on a track.
+    Pattern onTrack(double bitRateHz) const;
     /// Writes it to the disk of the signal model.
     void write(double bitRateHz, const Arc& gate = kWholeTurn) const;
 };

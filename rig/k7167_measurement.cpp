@@ -43,6 +43,14 @@ std::uint32_t valueAt(const std::vector<std::uint32_t>& values, std::size_t poin
     return values.empty() ? 0 : values[std::min(point, values.size() - 1)];
 }
 
+/// The channel codes its data: a 1 is a transition, and the sync mark gives one to data without any.
+Pattern coded(const std::vector<bool>& data) {
+    ChannelData track{};
+    track.bits = data;
+    track.bits.insert(track.bits.begin(), true);
+    return track.onTrack(kBitRateHz);
+}
+
 } // namespace
 
 std::int16_t K7167::selectSequence(DspCommand& command) {
@@ -113,11 +121,8 @@ Clock::duration K7167::operate(std::uint32_t operation, std::uint32_t dataSegmen
     const auto gate = std::chrono::duration<double>(state_.gatePeriodSeconds * setting(manual::sectCoun));
     if (operation == kWrite) {
         applyRegisters(manual::allocOperRegs.code(), 2);
-        // The channel codes its data: a 1 is a transition, and the sync mark gives one to data without any.
-        ChannelData track{};
-        track.bits = state_.dataSegments[dataSegment].bits;
-        track.bits.insert(track.bits.begin(), true);
-        track.write(kBitRateHz);
+        signalModel().write(coded(state_.dataSegments[dataSegment].bits),
+                            trigger() ? trigger()->restOfTurn() : kWholeTurn);
         return std::chrono::duration_cast<Clock::duration>(gate);
     }
     applyRegisters(manual::allocOperRegs.code(), 1);
@@ -128,7 +133,8 @@ Clock::duration K7167::operate(std::uint32_t operation, std::uint32_t dataSegmen
 
 void K7167::readTrack() {
     SignalModel& disk = signalModel();
-    const double byteErrorRate = 1 - std::pow(1 - disk.readBitErrorRate(), setting(manual::byteLeng));
+    const double bitErrorRate = disk.readBitErrorRate(coded(state_.dataSegments[state_.readDataSegment].bits));
+    const double byteErrorRate = 1 - std::pow(1 - bitErrorRate, setting(manual::byteLeng));
     // Noise in thousandths of the signal, for each byte.
     const double noise = std::min(1000.0, 1000 * disk.readNoiseVolts() / disk.readAmplitudeVolts());
     const double quality = setting(manual::sectDataLeng) * noise;

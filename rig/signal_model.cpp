@@ -15,7 +15,9 @@ constexpr double kNoiseVolts = 4e-6; // rms at the head, spread evenly over the 
 constexpr double kNoiseBandwidthHz = 5e8;
 constexpr double kBestErrorRate = 1e-6;
 constexpr double kMetresForTenfoldErrors = 0.25e-6;
-constexpr double kReadingNoise = 0.002; // of a reading
+constexpr double kDecadesOfALostTrack = 6;         // that the rate rises while a track is written over from its side
+constexpr double kDisturbanceUnderTheReader = 1e3; // by another pattern; it fades as fast as the own does
+constexpr double kReadingNoise = 0.002;            // of a reading
 
 double square(double value) { return value * value; }
 
@@ -53,6 +55,11 @@ SignalModel::State SignalModel::initialState() {
 void SignalModel::setHeadRadius(double metres) {
     std::lock_guard lock(mutex_);
     state_.radius = metres;
+}
+
+void SignalModel::moveHeadRadius(double metres) {
+    std::lock_guard lock(mutex_);
+    state_.radius += metres;
 }
 
 void SignalModel::setHeadOffset(double metres) {
@@ -203,14 +210,20 @@ std::vector<double> SignalModel::readWaveformVolts(double startSeconds, double s
 }
 
 /// The channel locks to the nearest track of which at least half is left.
-double SignalModel::readBitErrorRate() {
+double SignalModel::readBitErrorRate(const std::optional<Pattern>& expected) {
+    const std::optional<Recording> wanted(expected);
     std::lock_guard lock(mutex_);
     constexpr double guessing = 0.5;
     if (state_.senseCurrent == 0) return guessing;
-    double nearest = Disk::kFarMetres;
-    for (const Disk::Trace& trace : state_.disk.tracesNear(state_.position(), kMidTurn))
-        if (trace.whole > 0.5) nearest = std::min(nearest, std::abs(trace.distance));
-    return std::min(guessing, withNoise(kBestErrorRate * std::pow(10, nearest / kMetresForTenfoldErrors)));
+    double alone = guessing, disturbance = 1;
+    for (const Disk::Trace& trace : state_.disk.tracesNear(state_.position(), kMidTurn)) {
+        const double decades = std::abs(trace.distance) / kMetresForTenfoldErrors;
+        if (!wanted || *trace.recording == *wanted)
+            alone = std::min(alone, kBestErrorRate * std::pow(10, decades + kDecadesOfALostTrack * (1 - trace.whole)));
+        else
+            disturbance += kDisturbanceUnderTheReader * trace.whole * std::pow(10, -decades);
+    }
+    return alone < guessing ? std::min(guessing, withNoise(alone) * disturbance) : guessing;
 }
 
 } // namespace rig

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <mutex>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -23,6 +24,8 @@ public:
     // Where the head is: its radius as the spinstand moves it, less the offset of the fine positioner, which counts
     // towards the spindle.
     void setHeadRadius(double metres);
+    /// Drift, which no instrument knows of.
+    void moveHeadRadius(double metres);
     void setHeadOffset(double metres);
     double headPositionMetres() const;
 
@@ -58,8 +61,9 @@ public:
     double readPulseRateHz(double thresholdVolts);
     /// Samples from `startSeconds` after the beginning of the pattern on, each with its own noise.
     std::vector<double> readWaveformVolts(double startSeconds, double sampleSeconds, std::size_t samples);
-    /// Wrong bits among those read, at most 0.5: best on the track, ten times worse for each quarter micrometre off it.
-    double readBitErrorRate();
+    /// Wrong bits among those read of this pattern, or of any, at most 0.5: best on its track, ten times worse for each
+    /// quarter micrometre off it. What was cut off that track, and other patterns near the reader, make it worse.
+    double readBitErrorRate(const std::optional<Pattern>& expected = {});
 
 private:
     struct State {

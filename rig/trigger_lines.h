@@ -36,6 +36,8 @@ struct Trigger {
     Arc gate(double delay, double aperture) const {
         return {(secondsAfterIndex + delay) / secondsOfTurn, aperture / secondsOfTurn};
     }
+    /// From it to the next index.
+    Arc restOfTurn() const { return gate(0, secondsOfTurn - secondsAfterIndex); }
 };
 
 #pragma GCC visibility push(default)

@@ -6,6 +6,7 @@
 #include "capi/meas/jobs/track/triple_track.h"
 #include "capi/meas/jobs/track/wide_band.h"
 #include "capi/meas/jobs/track_profile.h"
+#include "capi/meas/position/marked_profile.h"
 #include "capi/meas/settings/rules.h"
 
 using namespace capi;
@@ -134,6 +135,45 @@ int32_t tkr7300_microTrackProfileData_Q(uint32_t session, int16_t direction, dou
 int32_t tkr7300_microTrackProfileTrackWidth_Q(uint32_t session, double* width) {
     return result(session, MeasJobType::microTrackProfile, &CTrackProfileSeq::trackWidthQ, data_type::kNarrowBand,
                   width);
+}
+
+int32_t tkr7300_measureTrackProfilePositionControl(uint32_t session, int16_t seqType, int16_t mode, int16_t measFunc,
+                                                   int16_t points, const double* offsets, int16_t controlled) {
+    const Entry entry{session, kPositionControl | kDriveOn};
+    return controlled ? measure<CMarkedProfileSeq>(entry, seqType, mode, measFunc, points, offsets)
+                      : measure<CTrackProfileSeq>(entry, seqType, mode, measFunc, points, offsets);
+}
+int32_t tkr7300_setupTrackProfilePositionControl(uint32_t session, int16_t seqType, int16_t mode, int16_t measFunc,
+                                                 int16_t points, const double* offsets, int16_t controlled,
+                                                 int32_t* handle) {
+    const Entry entry{session, kPositionControl};
+    return controlled ? setup<CMarkedProfileSeq>(entry, handle, seqType, mode, measFunc, points, offsets)
+                      : setup<CTrackProfileSeq>(entry, handle, seqType, mode, measFunc, points, offsets);
+}
+int32_t tkr7300_trackProfilePositionControlData_Q(uint32_t session, int16_t direction, int16_t dataType,
+                                                  int16_t correction, double* values) {
+    return result({session, kPositionControl}, MeasJobType::trackProfile, &CTrackProfileSeq::dataQ, direction, dataType,
+                  correction, values);
+}
+int32_t tkr7300_calculateRWOffsetAndWidthPositionControl_Q(uint32_t session, int16_t dataType, double baseLevel,
+                                                           int16_t centre, double low, double high, int16_t correction,
+                                                           double* offset, double* flankWidth, double* width) {
+    clear(offset, flankWidth, width);
+    return result({session, kPositionControl}, MeasJobType::trackProfile, &CTrackProfileSeq::offsetAndWidthQ, dataType,
+                  baseLevel, centre, low, high, correction, offset, flankWidth, width);
+}
+int32_t tkr7300_trackProfileOffsetCorrected_Q(uint32_t session, int32_t, double* offsets) {
+    return result(session, MeasJobType::trackProfile, &CMarkedProfileSeq::positionsQ, offsets);
+}
+int32_t tkr7300_trackProfilePositionControlMarkData_Q(uint32_t session, int16_t direction, int16_t markType,
+                                                      double* levels) {
+    return result({session, kPositionControl}, MeasJobType::trackProfile, &CMarkedProfileSeq::markDataQ, direction,
+                  markType, levels);
+}
+int32_t tkr7300_trackProfilePositionControlPesData_Q(uint32_t session, int16_t* count, double* offsets,
+                                                     double* upperLevels, double* lowerLevels) {
+    return result({session, kPositionControl}, MeasJobType::trackProfile, &CMarkedProfileSeq::referenceQ, count,
+                  offsets, upperLevels, lowerLevels);
 }
 
 int32_t tkr7300_trackProfilePositionControlMarkGateConfig(uint32_t session, double writeDelay, double writeAperture,

@@ -142,8 +142,10 @@ void CParamModule::setParamTrigPort(ModuleTrigLineType line) {
     driver_.call(k7164.trigSour)(driver_.trigPort(line, TrigPort::backplane));
 }
 
-void CParamModule::setParamSubseg(std::int16_t count, double* starts) { driver_.call(k7164.subseg)(count, starts); }
-void CParamModule::qryParamSubseg(std::int16_t* count, double* starts) { driver_.call(k7164.subseg_Q)(count, starts); }
+void CParamModule::setParamSubseg(std::int16_t count, double* lengths) { driver_.call(k7164.subseg)(count, lengths); }
+void CParamModule::qryParamSubseg(std::int16_t* count, double* lengths) {
+    driver_.call(k7164.subseg_Q)(count, lengths);
+}
 void CParamModule::setParamSegLoopMode(std::uint16_t mode) { driver_.call(k7164.segLoopMode)(mode); }
 
 // The driver's functions for a kind of segment, and where its handles are kept.

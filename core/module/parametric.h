@@ -53,8 +53,8 @@ public:
     void setParamBasePllRefSourData(std::uint16_t data);
     void setParamTrigPort(ModuleTrigLineType line);
     /// Parts of each gate that have results of their own, by their start times.
-    void setParamSubseg(std::int16_t count, double* starts);
-    void qryParamSubseg(std::int16_t* count, double* starts);
+    void setParamSubseg(std::int16_t count, double* lengths);
+    void qryParamSubseg(std::int16_t* count, double* lengths);
     /// What a step does with a segment that is shorter: repeat its last value (0) or all of it (1).
     void setParamSegLoopMode(std::uint16_t mode);
     void setParamDebug(std::uint32_t) {}

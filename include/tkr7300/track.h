@@ -72,6 +72,28 @@ int32_t tkr7300_modifyMicroTrackProfileErasePosition(uint32_t session, int16_t h
 int32_t tkr7300_microTrackProfileData_Q(uint32_t session, int16_t direction, double* values);
 int32_t tkr7300_microTrackProfileTrackWidth_Q(uint32_t session, double* width);
 
+/* With the position-control option, and unless `controlled` is 0, a profile (sequence type 0 or 1) knows where the head
+   really was: it writes two marks before the track's data, a mark pitch to either side, and reads them before each
+   point. It fails with tkr7300_ERROR_CAL_FAILED when the reader does not hear both. With correction, as in the queries
+   above, values are interpolated onto the listed offsets; without, they belong to the corrected offsets. Mark type 101
+   gives the amplitudes of the upper mark at each point, 102 those of the lower. The last query gives the reference of
+   the two marks, at twice as many offsets as the marks' profile has points. */
+int32_t tkr7300_measureTrackProfilePositionControl(uint32_t session, int16_t seqType, int16_t mode, int16_t measFunc,
+                                                   int16_t points, const double* offsets, int16_t controlled);
+int32_t tkr7300_setupTrackProfilePositionControl(uint32_t session, int16_t seqType, int16_t mode, int16_t measFunc,
+                                                 int16_t points, const double* offsets, int16_t controlled,
+                                                 int32_t* handle);
+int32_t tkr7300_trackProfilePositionControlData_Q(uint32_t session, int16_t direction, int16_t dataType,
+                                                  int16_t correction, double* values);
+int32_t tkr7300_calculateRWOffsetAndWidthPositionControl_Q(uint32_t session, int16_t dataType, double baseLevel,
+                                                           int16_t centre, double low, double high, int16_t correction,
+                                                           double* offset, double* flankWidth, double* width);
+int32_t tkr7300_trackProfileOffsetCorrected_Q(uint32_t session, int32_t unused, double* offsets);
+int32_t tkr7300_trackProfilePositionControlMarkData_Q(uint32_t session, int16_t direction, int16_t markType,
+                                                      double* levels);
+int32_t tkr7300_trackProfilePositionControlPesData_Q(uint32_t session, int16_t* count, double* offsets,
+                                                     double* upperLevels, double* lowerLevels);
+
 /* With the position-control option: the gates of the marks that a profile writes. Delays are 0 to 0.005 s, apertures
    1e-6 to 0.005 s. */
 int32_t tkr7300_trackProfilePositionControlMarkGateConfig(uint32_t session, double writeDelay, double writeAperture,

@@ -97,7 +97,7 @@ void Parametric::startSequence(std::uint32_t sequence) {
         measurePoint(points[reading]);
         if (reading + 1 == points.size()) measureAlongTrack(points.back());
     });
-    results_.subsegments.resize(subsegmentStarts.size());
+    results_.subsegments.resize(subsegmentLengths.size());
 }
 
 void Parametric::startHistogram(std::int32_t samples, double triggerDelay, double aperture, double range) {
@@ -115,8 +115,11 @@ const Parametric::Results& Parametric::results() const {
 void Parametric::measurePoint(const Point& point) {
     const Arc gate = readings.gate(point.delay, point.aperture);
     results_.points.push_back(measure(point.measurement, gate));
-    for (std::vector<Pair>& part : results_.subsegments)
-        part.push_back(measure(point.measurement, gate));
+    double delay = point.delay;
+    for (std::size_t i = 0; i < std::min(subsegmentLengths.size(), results_.subsegments.size()); ++i) {
+        results_.subsegments[i].push_back(measure(point.measurement, readings.gate(delay, subsegmentLengths[i])));
+        delay += subsegmentLengths[i];
+    }
     bool clipped = signalModel().readAmplitudeVolts(gate) > kHeadroom * point.range;
     results_.statuses.push_back(clipped ? kOverRange : 0);
     results_.raw[point.measurement];

@@ -65,7 +65,7 @@ public:
     Setting<std::uint16_t> segLoopMode{{0, 0, 1}};
     Limited<double> gateAper{1e-5, 1e-5, 0.025}; // as reported; segments go down to half of it
     Limited<double> histAper{1e-6, 1e-6, 0.025};
-    std::vector<double> subsegmentStarts;
+    std::vector<double> subsegmentLengths;
 
     Segments<std::int16_t> measPar{0, 17, isMeasurement};
     Segments<double> chanBitRate{4e6, 3e9};

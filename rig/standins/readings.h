@@ -39,6 +39,7 @@ public:
     }
     /// Where the gate of the reading at work lies.
     Arc gate(double delay, double aperture) const { return trigger_ ? trigger_->gate(delay, aperture) : kMidTurn; }
+    Arc restOfTurn() const { return trigger_ ? trigger_->restOfTurn() : kWholeTurn; }
     /// Takes those that wait for no trigger.
     void catchUp() {
         while (arePending() && !needsTriggers_)

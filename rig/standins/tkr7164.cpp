@@ -107,15 +107,15 @@ int32_t tkr7164_seq_Q(uint32_t session, uint32_t sequence, int16_t* count, int16
 int32_t tkr7164_seqDel(uint32_t session, uint32_t sequence) {
     return driver.call(session, [&](Parametric& module) { module.sequences.remove(sequence); });
 }
-int32_t tkr7164_subseg(uint32_t session, int16_t count, const double* starts) {
+int32_t tkr7164_subseg(uint32_t session, int16_t count, const double* lengths) {
     return driver.call(session, [&](Parametric& module) {
-        if (count == 0) return module.subsegmentStarts.clear();
-        auto list = listed(count, starts, kMostSubsegments);
-        module.subsegmentStarts.assign(list.begin(), list.end());
+        if (count == 0) return module.subsegmentLengths.clear();
+        auto list = listed(count, lengths, kMostSubsegments);
+        module.subsegmentLengths.assign(list.begin(), list.end());
     });
 }
-int32_t tkr7164_subseg_Q(uint32_t session, int16_t* count, double* starts) {
-    return driver.call(session, [&](Parametric& module) { putList(count, starts, module.subsegmentStarts); });
+int32_t tkr7164_subseg_Q(uint32_t session, int16_t* count, double* lengths) {
+    return driver.call(session, [&](Parametric& module) { putList(count, lengths, module.subsegmentLengths); });
 }
 
 int32_t tkr7164_initImmSeq(uint32_t session, uint32_t sequence) {

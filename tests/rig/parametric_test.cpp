@@ -113,9 +113,9 @@ TEST_F(Parametric, LoopModeStartsShortSegmentsAgain) {
 }
 
 TEST_F(Parametric, MeasuresPartsOfTheGate) {
-    double starts[] = {0, 1e-6}, readBack[16] = {};
+    double lengths[] = {2e-6, 1e-6}, readBack[16] = {};
     int16_t points = 0;
-    ASSERT_EQ(tkr7164_subseg(session, 2, starts), 0);
+    ASSERT_EQ(tkr7164_subseg(session, 2, lengths), 0);
     ASSERT_EQ(tkr7164_subseg_Q(session, &points, readBack), 0);
     EXPECT_EQ(points, 2);
     EXPECT_EQ(readBack[1], 1e-6);

@@ -54,6 +54,24 @@ TEST(SignalModel, ErrorsRiseTenfoldForEachQuarterMicrometre) {
     EXPECT_DOUBLE_EQ(model.readBitErrorRate(), 0.5);
 }
 
+TEST(SignalModel, ErrorsAreThoseOfThePatternThatIsReadAndItsNeighboursAddToThem) {
+    SignalModel model;
+    const Pattern own = squareWave(1e8, 2), other = squareWave(1e8, 3);
+    model.setHeadRadius(0.03);
+    model.write(own);
+    double last = model.readBitErrorRate(own);
+    EXPECT_NEAR(last, 1e-6, 1e-8);
+    EXPECT_DOUBLE_EQ(model.readBitErrorRate(other), 0.5);
+    for (double micrometres : {0.75, 0.5, 0.4}) {
+        model.setHeadOffset(micrometres * kMicrometre);
+        model.write(other);
+        model.setHeadOffset(0);
+        const double rate = model.readBitErrorRate(own);
+        EXPECT_GT(rate, 1.9 * last) << micrometres;
+        last = rate;
+    }
+}
+
 TEST(SignalModel, LevelsShowTheLinesOfThePattern) {
     SignalModel model;
     double fundamental = model.readLevelDbm(10e6, 1e4);

@@ -2,8 +2,13 @@
 
 #include "capi/meas/ber/error_rate_forms.h"
 
+#include <algorithm>
+
 namespace capi {
 namespace {
+
+/// The head interface takes 1024 steps in a sequence.
+constexpr int kMostWritesAfterAMove = 1023;
 
 CBerSeq::Plan checkedPlan(CTkr7300MeasBase& meas, std::int16_t measFunc, std::int16_t seqType, std::int16_t ave) {
     kBerSequenceTypes.require(seqType, "seqType", kBerSource);
@@ -27,9 +32,19 @@ BerWriteJob::BerWriteJob(CTkr7300MeasBase& meas, double offset, std::int16_t cou
     : CMeasSeq(meas, MeasJobType::berWrite) {
     trackOffsets(meas.core).require(offset, "offset", kBerSource);
     Range{1, 1024}.require(counts, "counts", kBerSource);
-    sequence.add(Segment(meas.core, 1, {meas.primitives().moveTrack}).value(parameter::kTrackOffset, offset));
-    sequence.add(Segment(meas.core, counts, {meas.primitives().bertWrite}));
+    const Segment move = Segment(meas.core, 1, {meas.primitives().moveTrack}).value(parameter::kTrackOffset, offset);
+    const auto writes = [&](int count) {
+        return Segment(meas.core, static_cast<std::int16_t>(count), {meas.primitives().bertWrite});
+    };
+    sequence.add(move);
+    sequence.add(writes(std::min<int>(counts, kMostWritesAfterAMove)));
     sequence.setup();
+    if (counts > kMostWritesAfterAMove) rest_ = Sequence::of(meas.core, {move, writes(counts - kMostWritesAfterAMove)});
+}
+
+void BerWriteJob::run() {
+    CMeasSeq::run();
+    if (rest_) meas.runner.runSequence(rest_->handle());
 }
 
 CBerSeq::CBerSeq(CTkr7300MeasBase& meas, std::int16_t measFunc, std::int16_t seqType, std::int16_t ave)

@@ -15,6 +15,11 @@ namespace capi {
 class BerWriteJob : public CMeasSeq {
 public:
     BerWriteJob(CTkr7300MeasBase&, double offset, std::int16_t counts = 1);
+
+    void run() override;
+
+private:
+    std::optional<Sequence> rest_; // for what one sequence can't hold
 };
 
 class CBerSeq : public CSeqJob {

@@ -94,15 +94,13 @@ void CBerOptimizeJob::run() {
 void CBerOptimizeJob::optimise(std::int16_t category, const ChannelRead& sweep) const {
     std::uint32_t optimisation = 0;
     meas.core.defineBertChanOptHndl(category, sweep.sequence.handle(), sweep.at.segment, &optimisation);
-    core::FirstError first;
-    first.attempt([&] {
+    const auto search = [&] {
         for (std::uint16_t more = 1; more;) {
             sweep.run();
             meas.core.execBertChanOpt(sweep.sequence.handle(), optimisation, &more);
         }
-    });
-    first.attempt([&] { meas.core.deleteBertChanOptHndl(optimisation); });
-    first.raise();
+    };
+    platform::followedBy(search, [&] { meas.core.deleteBertChanOptHndl(optimisation); });
 }
 
 } // namespace capi

@@ -41,15 +41,11 @@ void RegisterSweep::run() {
     meas.core.storeChannelIcAdaptiveRegister();
     const std::vector<std::int32_t> saved = save();
     CountList steps;
-    resumingAdaptiveRegisters(meas.core, [&] {
-        core::FirstError first;
-        first.attempt([&] {
-            read_->run();
-            steps = read_->points();
-        });
-        first.attempt([&] { restore(saved); });
-        first.raise();
-    });
+    const auto sweep = [&] {
+        read_->run();
+        steps = read_->points();
+    };
+    resumingAdaptiveRegisters(meas.core, [&] { platform::followedBy(sweep, [&] { restore(saved); }); });
     steps_ = std::move(steps);
 }
 

@@ -4,7 +4,7 @@
 
 #include "capi/meas/ber/counts.h"
 #include "capi/meas/jobs/recipe.h"
-#include "core/errors/recovery.h"
+#include "platform/recovery.h"
 
 #include <cstdint>
 #include <functional>
@@ -71,10 +71,7 @@ bool isCompensating(Core&);
 /// The channel adapts to what it reads. This takes back what it learned in a step, however the step ends.
 template <typename Step>
 void resumingAdaptiveRegisters(Core& core, Step&& step) {
-    core::FirstError first;
-    first.attempt(step);
-    first.attempt([&] { core.resumeChannelIcAdaptiveRegister(); });
-    first.raise();
+    platform::followedBy(step, [&] { core.resumeChannelIcAdaptiveRegister(); });
 }
 
 } // namespace capi

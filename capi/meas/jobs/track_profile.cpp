@@ -65,20 +65,28 @@ void CTrackProfileSeq::run() {
     CMeasSeq::run();
 }
 
-Series CTrackProfileSeq::profile(std::int16_t which, std::int16_t dataType, bool) const {
+Series CTrackProfileSeq::byDirection(std::int16_t which, const std::function<Series(bool forward)>& scan) const {
     Range{direction::kMean, direction::kBackward}.require(which, "", kJobSource);
-    const bool forward = forward_ && which != direction::kBackward,
-               backward = backward_ && which != direction::kForward;
+    const bool forward = mode != scan_mode::kBackward && which != direction::kBackward,
+               backward = mode != scan_mode::kForward && which != direction::kForward;
     if (!forward && !backward) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
-    kJobSource.require(dataTypesOf(meas_func::kTaa).contains(dataType) || dataType == data_type::kNarrowBand);
-    if (!function.dataTypes().contains(dataType)) kJobSource.raise(tkr7300_ERROR_INV_DATA_TYPE);
 
-    if (!backward) return seriesOf(dataType, forward_->results());
-    Series back = seriesOf(dataType, backward_->results());
+    if (!backward) return scan(true);
+    Series back = scan(false);
     std::ranges::reverse(back.values);
     if (!forward) return back;
-    return combine(seriesOf(dataType, forward_->results()), back,
-                   [](double a, double b) { return std::midpoint(a, b); });
+    return combine(scan(true), back, [](double a, double b) { return std::midpoint(a, b); });
+}
+
+Series CTrackProfileSeq::valuesOf(const Readings& readings, std::int16_t dataType) const {
+    kJobSource.require(dataTypesOf(meas_func::kTaa).contains(dataType) || dataType == data_type::kNarrowBand);
+    if (!function.dataTypes().contains(dataType)) kJobSource.raise(tkr7300_ERROR_INV_DATA_TYPE);
+    return seriesOf(dataType, readings);
+}
+
+Series CTrackProfileSeq::profile(std::int16_t direction, std::int16_t dataType, bool) const {
+    return byDirection(direction,
+                       [&](bool forward) { return valuesOf((forward ? forward_ : backward_)->results(), dataType); });
 }
 
 void CTrackProfileSeq::requireTwoPoints() const {

@@ -6,6 +6,7 @@
 #include "capi/meas/jobs/recipe.h"
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -68,6 +69,10 @@ protected:
     void addWriting(std::int16_t seqType, std::int16_t lastType);
     /// Ends the sequence.
     void addScans();
+
+    /// What a direction gives, in the order of the list, of the scans that `scan` gives in their own order.
+    Series byDirection(std::int16_t direction, const std::function<Series(bool forward)>& scan) const;
+    Series valuesOf(const Readings&, std::int16_t dataType) const;
 
     const std::int16_t mode;
     const std::vector<double> offsets;

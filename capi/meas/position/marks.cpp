@@ -88,7 +88,7 @@ void Marks::write(double centre, double cleared) const {
     meas_.runner.runSequence(Sequence::of(core, {clearing, writing}, layout_.triggerDelay).handle());
 }
 
-void Marks::measureReference(double centre, double range, std::int16_t points, bool bothWays) {
+void Marks::measureReference(double centre, double range, std::int16_t points, Way way) {
     reference_.reset();
     flank_.reset();
     atBalance_.reset();
@@ -96,9 +96,10 @@ void Marks::measureReference(double centre, double range, std::int16_t points, b
     const double readerFromWriter = answer(core, &Core::readTrackOffsetQ) - answer(core, &Core::writeTrackOffsetQ);
     const std::vector<double> offsets = offsetsAround(core, centre + readerFromWriter, range, points);
 
-    std::vector<double> way = offsets;
-    if (bothWays) way.insert(way.end(), offsets.rbegin(), offsets.rend());
-    std::vector<MarkLevels> levels = Scan(meas_, layout_, way).run(meas_, layout_);
+    const bool bothWays = way == Way::thereAndBack;
+    std::vector<double> visited = offsets;
+    if (bothWays) visited.insert(visited.end(), offsets.rbegin(), offsets.rend());
+    std::vector<MarkLevels> levels = Scan(meas_, layout_, visited).run(meas_, layout_);
     for (std::size_t i = 0; bothWays && i < offsets.size(); ++i)
         levels[i] = meanOf(std::vector{levels[i], levels[levels.size() - 1 - i]});
     levels.resize(offsets.size());

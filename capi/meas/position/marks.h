@@ -46,6 +46,7 @@ private:
 
 class Marks {
 public:
+    enum class Way { there, thereAndBack };
     struct Finding {
         MarkLevels levels;
         /// How far the head has moved to higher offsets since the reference, less the corrections.
@@ -58,9 +59,9 @@ public:
 
     /// Erases their part of the revolution first, well beyond them and at least `cleared` to each side.
     void write(double centre, double cleared = 0) const;
-    /// Within `range` of the place where the reader finds what was written at `centre`. With `bothWays` each level is
-    /// the mean of the way there and the way back.
-    void measureReference(double centre, double range, std::int16_t points, bool bothWays = false);
+    /// Within `range` of the place where the reader finds what was written at `centre`. Each level is the mean of
+    /// its readings.
+    void measureReference(double centre, double range, std::int16_t points, Way = Way::there);
     const std::optional<MarkProfile>& reference() const { return reference_; }
     bool tellPosition() const { return flank_.has_value(); }
 

@@ -146,16 +146,17 @@ void Module::startSequence(std::uint32_t sequence) {
     });
 }
 
+rig::Pattern Module::onTrack(std::int16_t number) {
+    const Pattern& chosen = pattern(number);
+    return chosen.data.onTrack(chosen.type == erase ? 2 * erasFreq.value() : kCodeRate * userDataRate.value());
+}
+
 void Module::doPoint(const Point& point) {
     for (const Field& field : point.fields)
         ic.write(field);
     const bool isOptimised = point.isOptimised && optimisation_;
     if (isOptimised) optimisation_->prepare(ic);
-    if (point.operation == write) {
-        const Pattern& written = pattern(point.pattern);
-        written.data.write(written.type == erase ? 2 * erasFreq.value() : kCodeRate * userDataRate.value());
-        return;
-    }
+    if (point.operation == write) return signalModel().write(onTrack(point.pattern), readings.restOfTurn());
     readTrack(point.pattern);
     if (isOptimised) optimisation_->note(points_.back().quality);
 }
@@ -166,7 +167,8 @@ void Module::readTrack(std::int16_t number) {
     const double mistuning = ic.mistuning();
     noise_ = std::min(1000 * mistuning * disk.readNoiseVolts() / disk.readAmplitudeVolts(), kWidestRange);
     const TrackReading::Format format{sectCoun.value(), sectDataLeng.value(), readErrRep.value()};
-    lastReading_.emplace(format, sectorData(number), std::min(mistuning * disk.readBitErrorRate(), kGuessing),
+    lastReading_.emplace(format, sectorData(number),
+                         std::min(mistuning * disk.readBitErrorRate(onTrack(number)), kGuessing),
                          format.bytes * std::min(noise_, qualityRange_), chance_);
     points_.push_back(lastReading_->total());
 }

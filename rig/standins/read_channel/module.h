@@ -132,6 +132,7 @@ private:
     double byteSeconds() const { return kByteBits / userDataRate.value(); }
     Optimisation& optimisation(std::uint32_t handle);
     std::vector<Point> pointsOf(const std::vector<Step>& steps);
+    rig::Pattern onTrack(std::int16_t number);
     void doPoint(const Point& point);
     void readTrack(std::int16_t number);
 
