@@ -1,4 +1,4 @@
-// The sections of the demonstration that have a file of their own. Each prints what it does and throws a readable text
+// The sections of the tour of the drivers that have a file of their own. Each prints what it does and throws a readable text
 // when something fails.
 #pragma once
 

@@ -45,6 +45,8 @@ TrackProfile::TrackProfile()
     generator_(vmxt7163_chanBitRateImm, kBitRate);
     generator_(vmxt7163_segRep, &pattern, kBitsOfAHalfWave);
     generator_(vmxt7163_segDataSel, pattern);
+    generator_(vmxt7163_gateAper, kRevolutionSeconds);
+    generator_(vmxt7163_dataAper, kRevolutionSeconds);
 
     const std::int16_t amplitude = 0;
     const double aperture = 8e-3, delay = 0; // seconds

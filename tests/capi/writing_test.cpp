@@ -70,7 +70,8 @@ TEST_F(CapiWriting, ArgumentsAreRefusedByName) {
     EXPECT_ERROR(tkr7300_writeMultiple(session, 0, 0), 0x80001003, "counts");
     EXPECT_ERROR(tkr7300_eraseMultiple(session, 0, 1000001), 0x80001003, "counts");
     EXPECT_STATUS(tkr7300_setupWriteMultiple(session, 0, 1000000, &handle), 0);
-    EXPECT_ERROR(tkr7300_eraseBand(session, -1e-6, 4e-8), 0x80001003, "pitch");
+    EXPECT_ERROR(tkr7300_eraseBand(session, 6.1e-6, 4e-8), 0x80001003, "pitch");
+    EXPECT_ERROR(tkr7300_eraseBand(session, 6.1e-6, 5e-8), 0x80001003, "range");
     EXPECT_ERROR(tkr7300_eraseBand(session, -1e-6, 5e-8), 0x80001003, "range");
     EXPECT_ERROR(tkr7300_eraseBandEx(session, -7e-6, 7e-6, 0), 0x80001003, "offsStart");
     EXPECT_ERROR(tkr7300_eraseBandEx(session, 0, 7e-6, 1e-6), 0x80001003, "offsStop");

@@ -18,11 +18,6 @@ double checkedOffset(Core& core, double offset, const char* name = "offset") {
     return offset;
 }
 
-void checkBandStart(Core& core, double start, double pitch) {
-    checkedOffset(core, start, "offsStart");
-    kErasePitches.require(pitch, "pitch", kJobSource);
-}
-
 /// A character for each bit of the gate. A burst without a length fills it.
 std::string burstBits(const Settings& settings) {
     const auto bitsOf = [&](double seconds) {
@@ -70,13 +65,15 @@ Segment eraseBandSegment(CTkr7300MeasBase& meas, double start, double stop, doub
 
 CEraseBandSeq::CEraseBandSeq(CTkr7300MeasBase& meas, double start, double stop, double pitch)
     : CMeasSeq(meas, MeasJobType::other) {
-    checkBandStart(meas.core, start, pitch);
+    checkedOffset(meas.core, start, "offsStart");
+    kErasePitches.require(pitch, "pitch", kJobSource);
     sequence.add(eraseBandSegment(meas, start, checkedOffset(meas.core, stop, "offsStop"), pitch));
     sequence.setup();
 }
 
 CEraseBandSeq::CEraseBandSeq(CTkr7300MeasBase& meas, double range, double pitch) : CMeasSeq(meas, MeasJobType::other) {
-    checkBandStart(meas.core, -range, pitch);
+    if (kBandRanges.contains(range)) checkedOffset(meas.core, -range, "offsStart");
+    kErasePitches.require(pitch, "pitch", kJobSource);
     kBandRanges.require(range, "range", kJobSource);
     sequence.add(eraseBandSegment(meas, -range, checkedOffset(meas.core, range, "offsStop"), pitch));
     sequence.setup();
