@@ -1,5 +1,5 @@
-// Shows the layers below the measurements, on the bench that K7300_BENCH names or on the built-in one: all sections, or those that
-// the command line names.
+// Shows the layers below the measurements, on the bench that K7300_BENCH names or on the built-in one: all sections, or
+// those that the command line names.
 #include "examples/sections.h"
 #include "platform/visa/visa.h"
 

@@ -1,5 +1,5 @@
-// The sections of the tour of the drivers that have a file of their own. Each prints what it does and throws a readable text
-// when something fails.
+// The sections of the tour of the drivers that have a file of their own. Each prints what it does and throws a readable
+// text when something fails.
 #pragma once
 
 void errorsBesideTheTrack();
