@@ -147,6 +147,10 @@ void Sequence::configure(std::int16_t item, double value) const {
     core().seqConfig(handle(), item, value, tkr7300_ERROR_INV_PARAMETER);
 }
 
+void Sequence::gateAnalyser(const Gate& only) const {
+    core().seqSaGateConfig(handle(), only.mode, only.delay, only.aperture);
+}
+
 void Sequence::setup() const {
     endParts(&Core::addSegment);
     core().setupSequence(handle());

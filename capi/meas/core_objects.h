@@ -139,6 +139,8 @@ public:
     std::uint32_t add(const Segment&) const;
     /// Sets one of config::.
     void configure(std::int16_t item, double value) const;
+    /// When the analyser listens. It does not heed the gate of its primitive.
+    void gateAnalyser(const Gate&) const;
     /// Completes the sequence and loads it into the instruments.
     void setup() const;
 

@@ -49,15 +49,21 @@ Segment CMeasPrimitiveSet::createStandardEraseSegment() const {
 }
 
 // The read lies in the middle of what the write leaves.
+Gate CMeasPrimitiveSet::readGateOf(const Stability& shares) {
+    return {gate::kFractions, shares.writeRatio + (1 - (shares.writeRatio + shares.readRatio)) / 2, shares.readRatio};
+}
+
+Gate CMeasPrimitiveSet::readGateOf(const Shnr& times) {
+    return {gate::kTimes, times.writeTime + times.delay, times.readTime};
+}
+
 void CMeasPrimitiveSet::stabilityGates(const Stability& shares) const {
-    const double readDelay = shares.writeRatio + (1 - (shares.writeRatio + shares.readRatio)) / 2;
     for (const Primitive& step : {writeReadStabilityTaa, writeReadStabilityPw, writeReadStabilityModule5})
-        step.gated({gate::kFractions, 0, shares.writeRatio}, {gate::kFractions, readDelay, shares.readRatio});
+        step.gated({gate::kFractions, 0, shares.writeRatio}, readGateOf(shares));
 }
 
 void CMeasPrimitiveSet::shnrGates(const Shnr& times) const {
-    writeReadShnr.gated({gate::kTimes, 0, times.writeTime},
-                        {gate::kTimes, times.writeTime + times.delay, times.readTime});
+    writeReadShnr.gated({gate::kTimes, 0, times.writeTime}, readGateOf(times));
 }
 
 void CMeasPrimitiveSet::shnrWriteCurrent(double current) const {

@@ -29,6 +29,8 @@ public:
     Segment createStandardEraseSegment() const;
 
     // Settings that live in the primitives.
+    static Gate readGateOf(const Stability&);
+    static Gate readGateOf(const Shnr&);
     void stabilityGates(const Stability&) const;
     void shnrGates(const Shnr&) const;
     void shnrWriteCurrent(double current) const;

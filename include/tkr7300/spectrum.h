@@ -25,6 +25,21 @@ int32_t tkr7300_spectralSnrBandWidth_Q(uint32_t session, double* rbw, double* vb
 int32_t tkr7300_spectrumDisplayState(uint32_t session, int16_t on);
 int32_t tkr7300_spectrumDisplayState_Q(uint32_t session, int16_t* on);
 
+/* The sequence type says what comes before the sweep: 0 erase and write, 1 write, 2 nothing. The analyser has the
+   detectors 1 and 2. The trace is at most 801 levels in dBm at the head; `Data_Q` gives that of the point nearest to a
+   frequency, `Noise_Q` the volts rms of all that lies between two. Frequencies lie within the span of the sweep. */
+int32_t tkr7300_measureSpectrum(uint32_t session, int16_t seqType, int16_t detector);
+int32_t tkr7300_setupSpectrum(uint32_t session, int16_t seqType, int16_t detector, int32_t* handle);
+int32_t tkr7300_spectrumData_Q(uint32_t session, double frequency, double* level);
+int32_t tkr7300_spectrumDataAll_Q(uint32_t session, int16_t* points, double* frequencies, double* levels);
+int32_t tkr7300_spectrumNoise_Q(uint32_t session, double low, double high, double* volts);
+
+/* Volts rms at the frequency of the selected pattern, against those of the noise over the span, which is taken between
+   the pattern's harmonics. What can't be told, as when they leave no room between them, is 9.91e37. */
+int32_t tkr7300_measureSpectralSnr(uint32_t session, int16_t seqType);
+int32_t tkr7300_setupSpectralSnr(uint32_t session, int16_t seqType, int32_t* handle);
+int32_t tkr7300_spectralSnr_Q(uint32_t session, double* signal, double* noise, double* decibels);
+
 /* The optional analyser spans 0 to 1.8 GHz, with a resolution of 10 kHz to 3 MHz and a video band width from 30 Hz. */
 int32_t tkr7300_spectrumOptSaFrequency(uint32_t session, double start, double stop);
 int32_t tkr7300_spectrumOptSaFrequency_Q(uint32_t session, double* start, double* stop);
@@ -36,6 +51,16 @@ int32_t tkr7300_spectralSnrOptSaBandWidth(uint32_t session, double rbw, double v
 int32_t tkr7300_spectralSnrOptSaBandWidth_Q(uint32_t session, double* rbw, double* vbw);
 int32_t tkr7300_spectrumOptSaDisplayState(uint32_t session, int16_t on);
 int32_t tkr7300_spectrumOptSaDisplayState_Q(uint32_t session, int16_t* on);
+
+int32_t tkr7300_measureSpectrumOptSa(uint32_t session, int16_t seqType, int16_t detector);
+int32_t tkr7300_setupSpectrumOptSa(uint32_t session, int16_t seqType, int16_t detector, int32_t* handle);
+int32_t tkr7300_spectrumOptSaData_Q(uint32_t session, double frequency, double* level);
+int32_t tkr7300_spectrumOptSaDataAll_Q(uint32_t session, int16_t* points, double* frequencies, double* levels);
+int32_t tkr7300_spectrumOptSaNoise_Q(uint32_t session, double low, double high, double* volts);
+
+int32_t tkr7300_measureSpectralSnrOptSa(uint32_t session, int16_t seqType);
+int32_t tkr7300_setupSpectralSnrOptSa(uint32_t session, int16_t seqType, int32_t* handle);
+int32_t tkr7300_spectralSnrOptSa_Q(uint32_t session, double* signal, double* noise, double* decibels);
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

@@ -18,6 +18,11 @@ std::vector<double> checkedList(std::int32_t count, std::int32_t most, const cha
     return list;
 }
 
+double usableRevolution(Core& core) {
+    constexpr std::int16_t kDelayInForce = 0;
+    return 60.0 / answer(core, &Core::spindleSpeed_Q) - answer(core, &Core::systemTriggerDelayQ, kDelayInForce);
+}
+
 Read addRead(const Sequence& sequence, const Segment& segment, const Primitive& read) {
     const std::uint32_t readId = segment.add(read);
     const ReadAddress at{sequence.add(segment), readId};

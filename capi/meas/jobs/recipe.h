@@ -33,6 +33,9 @@ std::int16_t checkedAverages(std::int16_t averages, std::int16_t most);
 std::vector<double> checkedList(std::int32_t count, std::int32_t most, const char* countName, const double* values,
                                 const Range& range, const char* valuesName);
 
+/// The seconds of a revolution that are left after the main trigger.
+double usableRevolution(Core&);
+
 /// A read in its sequence, which is repeated `loops` times.
 struct Read {
     Sequence sequence;

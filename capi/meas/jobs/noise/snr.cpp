@@ -1,0 +1,97 @@
+#include "capi/meas/jobs/noise/snr.h"
+
+#include "core/errors/recovery.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace capi {
+namespace {
+
+constexpr std::int16_t kMostAverages = 50;
+constexpr std::int16_t kFixedRange = 1;
+constexpr double kSmallestRange = 1e-6; // volts; the core takes no range of 0
+/// About so many make a record of noise, well within what the oscilloscope holds.
+constexpr double kSamples = 2000;
+
+/// Runs a step with a fixed input range, and gives the session its own back, whatever becomes of the step.
+template <typename Step>
+void withInputRange(Core& core, double volts, Step step) {
+    const std::int16_t mode = answer(core, &Core::measurementModeQ);
+    const double range = answer(core, &Core::inputRangeQ);
+    core::FirstError first;
+    first.attempt([&] {
+        core.measurementMode(kFixedRange);
+        core.inputRange(volts);
+        step();
+    });
+    first.attempt([&] { core.inputRange(range); });
+    first.attempt([&] { core.measurementMode(mode); });
+    first.raise();
+}
+
+} // namespace
+
+CSnrSeq::CSnrSeq(CTkr7300MeasBase& meas, std::int16_t averages)
+    : SeriesJob(meas, MeasJobType::snr, checkedAverages(averages, kMostAverages)),
+      amplitude_(writeThenRead(meas, sequence, seq_type::kEraseWriteRead, meas.primitives().write,
+                               meas.primitives().readTaa, averages)),
+      erasure_(meas.core), samples_(addRead(Sequence(meas.core), Segment(meas.core, 1, {meas.primitives().moveReadOffset}),
+                                            meas.primitives().readModule4Option8)) {
+    erasure_.add(Segment(meas.core, 1, {meas.primitives().moveWriteOffset, meas.primitives().eraseStandard}));
+    for (const Sequence& each : {sequence, erasure_, samples_.sequence})
+        each.setup();
+}
+
+void CSnrSeq::run() {
+    results_.reset();
+    CMeasSeq::run();
+    Results results{seriesOf(data_type::kTaa, amplitude_.results()), {}, {}};
+    meas.runner.runSequence(erasure_.handle());
+    withInputRange(meas.core, 2 * meas.settings.noiseReference + kSmallestRange, [&] { measureNoise(results); });
+    results_ = std::move(results);
+}
+
+void CSnrSeq::measureNoise(Results& results) const {
+    // The core takes a length in bits, for each of the periods that a waveform averages.
+    const double bits = kSamples / answer(meas.core, &Core::waveOverSampleRateQ) / answer(meas.core, &Core::waveAverageQ);
+    samples_.sequence.configure(config::kWavePoints, std::max(2.0, bits));
+    samples_.sequence.configure(config::kWaveSampleRate, answer(meas.core, &Core::channelBitRateQ));
+    for (std::int16_t i = 0; i < averages; ++i) {
+        meas.runner.runSequence(samples_.sequence.handle());
+        const Readings record = samples_.wave();
+        // About their mean, for the oscilloscope's offset is no noise.
+        const Statistics volts = statisticsOf(record.values);
+        const double peak = std::max(volts.maximum - volts.mean, volts.mean - volts.minimum);
+        results.noise.values.push_back(volts.deviation);
+        results.crestFactor.values.push_back(quotient(peak, volts.deviation));
+        results.noise.status = results.crestFactor.status = graverOf(results.noise.status, record.status);
+    }
+}
+
+void CSnrSeq::print(std::uint32_t fileDescriptor) {
+    for (const Sequence& each : {sequence, erasure_, samples_.sequence})
+        meas.core.printSequence(fileDescriptor, each.handle());
+}
+
+const CSnrSeq::Results& CSnrSeq::results() const {
+    if (!results_) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
+    return *results_;
+}
+
+Series CSnrSeq::series() const {
+    Series ratios = combine(results().signal, results().noise,
+                            [](double signal, double noise) { return decibelsOfRatio(quotient(signal, noise)); });
+    ratios.summarise = statisticsOfDecibels;
+    return ratios;
+}
+
+std::int32_t CSnrSeq::snrQ(double* signal, double* noise, double* decibels, double* crestFactor) const {
+    results().signal.meanTo(signal);
+    results().noise.meanTo(noise);
+    results().crestFactor.meanTo(crestFactor);
+    return series().meanTo(decibels);
+}
+
+} // namespace capi
