@@ -96,11 +96,12 @@ std::uint32_t K7154::pair(std::uint32_t high, std::uint32_t low) const {
     return std::uint32_t{word(VI_A24_SPACE, high)} << 16 | word(VI_A24_SPACE, low);
 }
 
-double K7154::pulseRateHz(std::uint16_t thresholdCode) const {
+/// At the input, and without its sign.
+double K7154::thresholdVolts(std::uint32_t dac) const {
     auto code =
         std::find(std::begin(kAttenuatorCodes), std::end(kAttenuatorCodes), word(VI_A24_SPACE, a24::kAttenuator));
     double gain = kCommonGain * std::pow(10, -(code - std::begin(kAttenuatorCodes)) / 20.0);
-    return signalModel().readPulseRateHz(thresholdCode / kThresholdStepsPerVolt / gain);
+    return word(VI_A24_SPACE, dac) / kThresholdStepsPerVolt / gain;
 }
 
 void K7154::measure(bool isArmed) {
@@ -125,13 +126,18 @@ void K7154::countWindows(std::uint32_t windows) {
     double steps =
         pair(a24::kStopCountHigh, a24::kStopCountLow) + 1.0 - pair(a24::kStartCountHigh, a24::kStartCountLow);
     double seconds = std::max(0.0, steps / kCountClockHz) * windows;
-    measurement_->pulses[0] += pulseRateHz(word(VI_A24_SPACE, a24::kPositiveThresholdDac)) * seconds;
-    measurement_->pulses[1] += pulseRateHz(word(VI_A24_SPACE, a24::kNegativeThresholdDac)) * seconds;
+    measurement_->pulses[0] += signalModel().readPulseRateHz(thresholdVolts(a24::kPositiveThresholdDac)) * seconds;
+    measurement_->pulses[1] += signalModel().readPulseRateHz(thresholdVolts(a24::kNegativeThresholdDac)) * seconds;
     measurement_->windowsLeft -= windows;
     if (measurement_->windowsLeft == 0) deliver();
 }
 
 void K7154::deliver() {
+    // Each window follows a write.
+    const auto [volts, spikes] = signalModel().readPopcorn(pair(a24::kTriggerCountHigh, a24::kTriggerCountLow));
+    if (volts > thresholdVolts(a24::kPositiveThresholdDac)) measurement_->pulses[0] += spikes;
+    if (-volts > thresholdVolts(a24::kNegativeThresholdDac)) measurement_->pulses[1] += spikes;
+
     const std::uint16_t overflowBits = word(VI_A24_SPACE, a24::kOverflowBits);
     std::uint16_t status = kSequenceEnded;
     auto show = [&](double counted, std::uint32_t high, int overflowBit, std::uint16_t withoutOverflow) {

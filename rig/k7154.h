@@ -23,7 +23,7 @@ private:
     void onTrigger(const Trigger& trigger);
     void countWindows(std::uint32_t windows);
     void deliver();
-    double pulseRateHz(std::uint16_t thresholdCode) const;
+    double thresholdVolts(std::uint32_t dac) const;
     std::uint32_t pair(std::uint32_t high, std::uint32_t low) const;
 
     bool isReady_ = false;

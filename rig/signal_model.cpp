@@ -100,11 +100,19 @@ void SignalModel::releaseHead() {
     state_.headGain = kUsualHeadGainDecibels;
 }
 
+void SignalModel::setInstability(const Instability& instability) {
+    std::lock_guard lock(mutex_);
+    state_.instability = instability;
+    state_.writes = 0;
+}
+
 double SignalModel::saturation(double amperes) { return 1 - std::exp(-std::abs(amperes) / kSaturationAmperes); }
 
 void SignalModel::write(const Pattern& pattern, const Arc& gate) {
     std::lock_guard lock(mutex_);
-    if (state_.writeCurrent != 0) state_.disk.write(state_.position(), gate, pattern, saturation(state_.writeCurrent));
+    if (state_.writeCurrent == 0) return;
+    ++state_.writes;
+    state_.disk.write(state_.position(), gate, pattern, saturation(state_.writeCurrent));
 }
 
 /// No two writes are in phase: they and the noise add up as powers; `power` gives that of a whole recording.
@@ -122,7 +130,7 @@ double SignalModel::meanVoltsAtHead(const Arc& gate, double noisePower, Power po
 
 double SignalModel::amplitude(const Arc& gate) const {
     return gain() *
-           meanVoltsAtHead(gate, square(kNoiseVolts), [](const Recording& it) { return square(it.amplitude()); });
+           meanVoltsAtHead(gate, square(noiseAtHead()), [](const Recording& it) { return square(it.amplitude()); });
 }
 
 /// The pulses of the others only ride on its own. Where nothing was written it has no recording.
@@ -138,7 +146,17 @@ Disk::Sound SignalModel::loudest(const Arc& gate) const {
     return loudest;
 }
 
-double SignalModel::sensitivity() const { return state_.senseCurrent / kUsualSenseAmperes; }
+bool SignalModel::isUpset() const {
+    const Instability& head = state_.instability;
+    return std::abs(state_.senseCurrent) > head.aboveSenseAmperes ||
+           (head.everyWrites > 0 && state_.writes > 0 && state_.writes % head.everyWrites == 0);
+}
+
+double SignalModel::sensitivity() const {
+    return state_.senseCurrent / kUsualSenseAmperes * (isUpset() ? state_.instability.signalFactor : 1);
+}
+
+double SignalModel::noiseAtHead() const { return kNoiseVolts * (isUpset() ? state_.instability.noiseFactor : 1); }
 
 double SignalModel::gain() const { return std::pow(10, (state_.headGain + state_.filterGain) / 20); }
 
@@ -182,14 +200,20 @@ double SignalModel::readPulseRateHz(double thresholdVolts) {
     return counts ? recording->pulseRateHz() : 0;
 }
 
+SignalModel::Popcorn SignalModel::readPopcorn(std::uint32_t writes) const {
+    std::lock_guard lock(mutex_);
+    const Instability& head = state_.instability;
+    return {gain() * head.popcornVolts, head.everyWrites > 0 && head.popcornVolts != 0 ? writes / head.everyWrites : 0};
+}
+
 double SignalModel::readNoiseVolts() {
     std::lock_guard lock(mutex_);
-    return withNoise(gain() * kNoiseVolts);
+    return withNoise(gain() * noiseAtHead());
 }
 
 double SignalModel::readLevelDbm(double frequencyHz, double bandwidthHz, const Arc& gate) {
     std::lock_guard lock(mutex_);
-    const double volts = meanVoltsAtHead(gate, square(kNoiseVolts) * bandwidthHz / kNoiseBandwidthHz,
+    const double volts = meanVoltsAtHead(gate, square(noiseAtHead()) * bandwidthHz / kNoiseBandwidthHz,
                                          [&](const Recording& it) { return it.linePower(frequencyHz, bandwidthHz); });
     constexpr double kOneMilliwattInto50Ohm = 0.05; // volts squared
     return 10 * std::log10(withNoise(square(gain() * volts)) / kOneMilliwattInto50Ohm);
@@ -199,7 +223,7 @@ std::vector<double> SignalModel::readWaveformVolts(double startSeconds, double s
     std::lock_guard lock(mutex_);
     std::vector<double> volts(samples);
     for (double& sample : volts) // three random numbers add up to 1 rms, nearly like a bell
-        sample = gain() * kNoiseVolts * (nextRandom() + nextRandom() + nextRandom());
+        sample = gain() * noiseAtHead() * (nextRandom() + nextRandom() + nextRandom());
     // The samples of an oscilloscope are one place of the turn.
     const std::vector<Disk::Stretch> place = state_.disk.listen(state_.position(), {kMidTurn.start, 0});
     for (const auto& [recording, share] : place.front().sounds)

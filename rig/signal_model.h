@@ -13,6 +13,16 @@
 
 namespace rig {
 
+/// The faults of a bad head; the rig's own has none. Its reader can be upset, and is then weaker and noisier.
+struct Instability {
+    /// Each write of this many upsets it until the next write; 0 for none. So does a sense current above a limit.
+    std::uint32_t everyWrites = 0;
+    double aboveSenseAmperes = 1;
+    double signalFactor = 1, noiseFactor = 1;
+    /// The spike that follows such a write, at the head and with its sign.
+    double popcornVolts = 0;
+};
+
 #pragma GCC visibility push(default)
 
 class SignalModel {
@@ -37,6 +47,9 @@ public:
     /// The head interface lets go: offset, currents and head gain are those of the start again.
     void releaseHead();
 
+    /// Writes are counted from here on.
+    void setInstability(const Instability&);
+
     // The resistances of the head's two elements.
     static constexpr double kWriterOhms = 12, kReaderOhms = 40;
 
@@ -59,6 +72,12 @@ public:
     double readLevelDbm(double frequencyHz, double bandwidthHz, const Arc& gate = kMidTurn);
     /// Pulses of one sign in a second that are higher than the threshold.
     double readPulseRateHz(double thresholdVolts);
+    /// The spikes that so many writes leave behind them.
+    struct Popcorn {
+        double volts;
+        std::uint32_t count;
+    };
+    Popcorn readPopcorn(std::uint32_t writes) const;
     /// Samples from `startSeconds` after the beginning of the pattern on, each with its own noise.
     std::vector<double> readWaveformVolts(double startSeconds, double sampleSeconds, std::size_t samples);
     /// Wrong bits among those read of this pattern, or of any, at most 0.5: best on its track, ten times worse for each
@@ -72,6 +91,8 @@ private:
         double headGain, filterGain;       // decibels
         std::uint32_t noise;
         Disk disk;
+        Instability instability = {};
+        std::uint32_t writes = 0;
 
         double position() const { return radius - offset; }
     };
@@ -81,7 +102,9 @@ private:
     double meanVoltsAtHead(const Arc& gate, double noisePower, Power power) const;
     double amplitude(const Arc& gate) const;
     Disk::Sound loudest(const Arc& gate) const;
+    bool isUpset() const;
     double sensitivity() const;
+    double noiseAtHead() const;
     double gain() const;
     double nextRandom();
     double withNoise(double value);

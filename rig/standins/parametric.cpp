@@ -33,6 +33,16 @@ Parametric::Histogram histogramOfNoise(std::int32_t samples, double range) {
     return histogram;
 }
 
+/// A sample after each of so many writes: noise, or a spike. What lies beyond the range is counted at its end.
+Parametric::Histogram histogramAfterWrites(std::int32_t writes, double range) {
+    const auto [volts, spikes] = signalModel().readPopcorn(static_cast<std::uint32_t>(writes));
+    Parametric::Histogram histogram = histogramOfNoise(writes - static_cast<std::int32_t>(spikes), range);
+    const auto bins = static_cast<double>(histogram.volts.size());
+    const auto bin = static_cast<std::size_t>(std::clamp((volts / range + 0.5) * bins, 0.0, bins - 1));
+    histogram.positiveCounts[bin] += static_cast<std::int32_t>(spikes);
+    return histogram;
+}
+
 } // namespace
 
 bool Parametric::isMeasurement(std::int16_t code) {
@@ -104,7 +114,7 @@ void Parametric::startHistogram(std::int32_t samples, double triggerDelay, doubl
     if (samples < 1 || samples > kMostHistogramSamples || !trigDel.limits().accepts(triggerDelay) ||
         !histAper.accepts(aperture) || !rang.limits().accepts(range))
         throw Failure{kOutOfRange};
-    start(1, [=, this](std::size_t) { results_.histogram = histogramOfNoise(samples, range); });
+    start(1, [=, this](std::size_t) { results_.histogram = histogramAfterWrites(samples, range); });
 }
 
 const Parametric::Results& Parametric::results() const {

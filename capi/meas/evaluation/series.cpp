@@ -22,6 +22,7 @@ Statistics statisticsOf(std::span<const double> values) {
 }
 
 Statistics statisticsOfDecibels(std::span<const double> decibels) {
+    if (std::ranges::count(decibels, kNotANumber) > 0) return statisticsOf(decibels);
     std::vector<double> ratios(decibels.size());
     std::ranges::transform(decibels, ratios.begin(), ratioOfDecibels);
     const Statistics of = statisticsOf(ratios);

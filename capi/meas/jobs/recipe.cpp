@@ -19,8 +19,7 @@ std::vector<double> checkedList(std::int32_t count, std::int32_t most, const cha
 }
 
 double usableRevolution(Core& core) {
-    constexpr std::int16_t kDelayInForce = 0;
-    return 60.0 / answer(core, &Core::spindleSpeed_Q) - answer(core, &Core::systemTriggerDelayQ, kDelayInForce);
+    return 60.0 / answer(core, &Core::spindleSpeed_Q) - answer(core, &Core::systemTriggerDelayQ, trigger_delay::kAutomatic);
 }
 
 Read addRead(const Sequence& sequence, const Segment& segment, const Primitive& read) {

@@ -53,13 +53,8 @@ void CPopcornNoiseSeq::run() {
     histogram_ = taken;
 }
 
-const CPopcornNoiseSeq::Histogram& CPopcornNoiseSeq::histogram() const {
-    if (!histogram_) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
-    return *histogram_;
-}
-
 std::int32_t CPopcornNoiseSeq::countQ(std::int32_t* count) const {
-    const Histogram& bins = histogram();
+    const Histogram& bins = completed(histogram_);
     *count = 0;
     for (std::size_t i = 0; i < kBins; ++i)
         if (std::abs(bins.levels[i]) > meas.settings.popcornNoise.threshold) *count += bins.counts[i];
@@ -67,7 +62,7 @@ std::int32_t CPopcornNoiseSeq::countQ(std::int32_t* count) const {
 }
 
 std::int32_t CPopcornNoiseSeq::histogramQ(double* levels, std::int32_t* counts) const {
-    const Histogram& bins = histogram();
+    const Histogram& bins = completed(histogram_);
     std::ranges::copy(bins.levels, levels);
     std::ranges::copy(bins.counts, counts);
     return bins.status;
@@ -93,10 +88,10 @@ void CPopcornNoiseCtSeq::run() {
 }
 
 std::int32_t CPopcornNoiseCtSeq::countsQ(std::int32_t* positive, std::int32_t* negative) const {
-    if (!counts_) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
-    *positive = counts_->positive;
-    *negative = counts_->negative;
-    return counts_->status;
+    const Counts& counts = completed(counts_);
+    *positive = counts.positive;
+    *negative = counts.negative;
+    return counts.status;
 }
 
 } // namespace capi

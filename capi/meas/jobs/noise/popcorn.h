@@ -28,8 +28,6 @@ private:
         std::int32_t status;
     };
 
-    const Histogram& histogram() const;
-
     const std::int32_t count_;
     std::optional<Histogram> histogram_;
 };

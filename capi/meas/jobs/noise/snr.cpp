@@ -37,11 +37,10 @@ CSnrSeq::CSnrSeq(CTkr7300MeasBase& meas, std::int16_t averages)
     : SeriesJob(meas, MeasJobType::snr, checkedAverages(averages, kMostAverages)),
       amplitude_(writeThenRead(meas, sequence, seq_type::kEraseWriteRead, meas.primitives().write,
                                meas.primitives().readTaa, averages)),
-      erasure_(meas.core), samples_(addRead(Sequence(meas.core), Segment(meas.core, 1, {meas.primitives().moveReadOffset}),
-                                            meas.primitives().readModule4Option8)) {
-    erasure_.add(Segment(meas.core, 1, {meas.primitives().moveWriteOffset, meas.primitives().eraseStandard}));
-    for (const Sequence& each : {sequence, erasure_, samples_.sequence})
-        each.setup();
+      erasure_(Sequence::of(meas.core, {Segment(meas.core, 1, {meas.primitives().moveWriteOffset, meas.primitives().eraseStandard})})),
+      samples_(writeThenRead(meas, Sequence(meas.core), seq_type::kRead, meas.primitives().write, meas.primitives().readModule4Option8, 1)) {
+    sequence.setup();
+    samples_.sequence.setup();
 }
 
 void CSnrSeq::run() {
@@ -73,11 +72,6 @@ void CSnrSeq::measureNoise(Results& results) const {
 void CSnrSeq::print(std::uint32_t fileDescriptor) {
     for (const Sequence& each : {sequence, erasure_, samples_.sequence})
         meas.core.printSequence(fileDescriptor, each.handle());
-}
-
-const CSnrSeq::Results& CSnrSeq::results() const {
-    if (!results_) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
-    return *results_;
 }
 
 Series CSnrSeq::series() const {

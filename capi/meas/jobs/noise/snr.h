@@ -32,7 +32,7 @@ private:
     };
 
     void measureNoise(Results&) const;
-    const Results& results() const;
+    const Results& results() const { return completed(results_); }
 
     const Read amplitude_;
     const Sequence erasure_;

@@ -99,11 +99,6 @@ void CSpectrumSeq::run() {
     trace_ = {Curve(columnOf(points, 0).values, columnOf(points, 1).values), span, widths.resolution, points.status};
 }
 
-const CSpectrumSeq::Trace& CSpectrumSeq::trace() const {
-    if (!trace_) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
-    return *trace_;
-}
-
 std::int32_t CSpectrumSeq::dataQ(double frequency, double* level) const {
     const Trace& all = trace();
     Range{all.span.start, all.span.stop}.require(frequency, "freq", kJobSource);
@@ -166,11 +161,11 @@ void CSpectralSnrSeq::print(std::uint32_t fileDescriptor) {
 }
 
 std::int32_t CSpectralSnrSeq::snrQ(double* signal, double* noise, double* decibels) const {
-    if (!result_) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
-    *signal = result_->signal;
-    *noise = result_->noise;
+    const Result& result = completed(result_);
+    *signal = result.signal;
+    *noise = result.noise;
     *decibels = *noise == kNotANumber ? kNotANumber : decibelsOfRatio(quotient(*signal, *noise));
-    return result_->status;
+    return result.status;
 }
 
 } // namespace capi

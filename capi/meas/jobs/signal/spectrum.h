@@ -25,8 +25,7 @@ public:
     CSpectrumSeq(CTkr7300MeasBase&, MeasJobType, std::int16_t seqType, std::int16_t detector);
 
     void run() override;
-    /// Fails unless the last run came to its end.
-    const Trace& trace() const;
+    const Trace& trace() const { return completed(trace_); }
 
     std::int32_t dataQ(double frequency, double* level) const;
     std::int32_t dataAllQ(std::int16_t* points, double* frequencies, double* levels) const;

@@ -77,11 +77,6 @@ void CWaveSeq::run() {
     waveform_ = std::move(wave);
 }
 
-const CWaveSeq::Waveform& CWaveSeq::waveform() const {
-    if (!waveform_) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
-    return *waveform_;
-}
-
 template <typename... Outputs>
 const CWaveSeq::Waveform& CWaveSeq::waveformFor(Outputs*... outputs) const {
     ((*outputs = 0), ...);

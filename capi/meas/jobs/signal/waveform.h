@@ -42,7 +42,7 @@ private:
         std::vector<double> resampled, averaged;
     };
 
-    const Waveform& waveform() const;
+    const Waveform& waveform() const { return completed(waveform_); }
     template <typename... Outputs>
     const Waveform& waveformFor(Outputs*... outputs) const;
 

@@ -170,7 +170,7 @@ void CSweepSeq::measure(double bitRate, std::vector<Readings>& results) const {
 }
 
 void CSweepSeq::run() {
-    results_.clear();
+    results_.reset();
     if (kind_.parameter == parameter::kSenseCurrent) stimulus_.requireUnchanged();
     if (sideErasures_) sideErasures_->place(meas);
     std::vector<Readings> results(reads_.size());
@@ -188,8 +188,8 @@ void CSweepSeq::run() {
 
 Series CSweepSeq::series(std::int16_t dataType) const {
     dataTypesOf(measFunc_).require(dataType, "", kJobSource);
-    if (results_.empty()) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
-    return results_.size() == 1 ? seriesOf(dataType, results_[0]) : seriesOf(dataType, results_[0], results_[1]);
+    const std::vector<Readings>& reads = completed(results_);
+    return reads.size() == 1 ? seriesOf(dataType, reads[0]) : seriesOf(dataType, reads[0], reads[1]);
 }
 
 std::int32_t CSweepSeq::d50Q(std::int16_t dataType, double* bitRate) const {

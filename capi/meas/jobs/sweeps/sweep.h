@@ -40,7 +40,7 @@ private:
     const Segment segment_;
     std::optional<SideErasures> sideErasures_;
     std::vector<ReadAddress> reads_; // two for overwrite and NLTS, else one
-    std::vector<Readings> results_;  // of these; none unless the last run came to its end
+    std::optional<std::vector<Readings>> results_; // of these
 };
 
 } // namespace capi

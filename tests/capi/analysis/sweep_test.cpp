@@ -68,6 +68,60 @@ TEST_F(CapiSweep, ARollOffByLevelTunesEitherAnalyserToHalfOfEachRate) {
     EXPECT_ERROR(tkr7300_calculateD50_Q(session, 15, &d50), 0x80001005, "");
 }
 
+TEST_F(CapiSweep, EachPointIsWhatTheSessionMeasuresWithThatSetting) {
+    const struct {
+        Sweep sweep;
+        std::int32_t (*set)(std::uint32_t, double);
+        List list; // the last value is the session's own
+    } cases[] = {
+        {kWriteCurrent, tkr7300_writeCurrent, {0.008, 0.02}},
+        {kStimulus, tkr7300_senseCurrent, {0.002, 0.005}},
+        {kBitRate, tkr7300_channelBitRate, {3e8, read(tkr7300_channelBitRate_Q)}},
+    };
+    const auto single = [&](std::int16_t measFunc) {
+        switch (measFunc) {
+        case 1:
+            tkr7300_measureTaa(session, 0, 1);
+            return value(tkr7300_taaData_Q, 1);
+        case 2:
+            tkr7300_measurePw(session, 0, 1);
+            return value(tkr7300_pwData_Q, 5);
+        case 3:
+            tkr7300_measureOverwrite(session, 1);
+            return value(tkr7300_overwrite_Q);
+        case 4:
+            tkr7300_measureNlts5th(session, 1);
+            return value(tkr7300_nlts5th_Q);
+        default:
+            tkr7300_measureNarrowBandTaa(session, 0, 1);
+            return value(tkr7300_narrowBandTaa_Q);
+        }
+    };
+    for (const auto& [sweep, set, list] : cases)
+        for (std::int16_t measFunc = 1; measFunc <= 5; ++measFunc) {
+            const List swept = measured(sweep, measFunc, list);
+            for (std::size_t i = 0; i < list.size(); ++i) {
+                ASSERT_STATUS(set(session, list[i]), 0);
+                EXPECT_THAT(swept[i], near(single(measFunc), 0.02)) << sweep.name << ' ' << measFunc << ' ' << list[i];
+            }
+        }
+}
+
+TEST_F(CapiSweep, OnlyTheFirstAnalyserKeepsToAFixedFrequency) {
+    ASSERT_STATUS(tkr7300_selectPattern(session, 0), 0);
+    ASSERT_STATUS(tkr7300_hfPattern(session, 1), 0);
+    ASSERT_STATUS(tkr7300_narrowBandTaaFrequencyMode(session, 1), 0);
+    ASSERT_STATUS(tkr7300_narrowBandTaaFrequency(session, 5e7), 0);
+    EXPECT_THAT(measured(kBitRate, 5, {1e8, 2e8}), ElementsAre(near(rmsAt(1e8), 0.02), testing::Lt(1e-6)));
+    EXPECT_THAT(measured(kBitRateOptSa, 5, {1e8, 2e8}), ElementsAre(near(rmsAt(1e8), 0.02), near(rmsAt(2e8), 0.02)));
+}
+
+// The bench's head writes a transition 50 ps early, and its data generator can't make up for that.
+TEST_F(CapiSweep, ThePrecompensationSweepIsFlat) {
+    const double shift = 5e-11 * read(tkr7300_channelBitRate_Q);
+    EXPECT_THAT(measured(kPrecomp, 4, {-1.9e-9, 0, 1.9e-9}), testing::Each(near(shift, 0.1)));
+}
+
 TEST_F(CapiSweep, ArgumentsAreRefusedByName) {
     const struct {
         Sweep sweep;
