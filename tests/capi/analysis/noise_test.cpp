@@ -38,6 +38,7 @@ protected:
 };
 
 TEST_F(CapiNoise, TheSignalToNoiseRatioIsThatOfTheWrittenToTheErasedTrack) {
+    ASSERT_STATUS(tkr7300_channelBitRate(session, 5e8), 0); // more than the oscilloscope can follow
     const double taa = writtenTaa(), decibels = 20 * std::log10(taa / 4e-6);
     ASSERT_STATUS(tkr7300_measureSnr(session, 3), 0) << nextError().text;
     EXPECT_THAT(read(tkr7300_snr_Q), FieldsAre(near(taa), near(4e-6, 0.04), near(decibels), near(2.8, 0.1)));
@@ -158,7 +159,7 @@ TEST_F(CapiNoise, AbsoluteStabilitySpreadsAllItsReadsOverTheSectorsThatFit) {
     const struct {
         double time; // of the write, the delay and the read each
         std::int16_t count, sectors;
-    } cases[] = {{5e-6, 1000, 50}, {5e-6, 80, 80}, {5e-6, 997, 1}, {1e-3, 12, 3}, {3e-3, 4, 1}};
+    } cases[] = {{5e-6, 1000, 50}, {5e-6, 80, 40}, {5e-6, 997, 1}, {1e-3, 12, 3}, {3e-3, 4, 1}};
     for (const auto& [time, count, sectors] : cases) {
         ASSERT_STATUS(tkr7300_measureStabilityAbs(session, 2, time, time, time, count), 0) << count << nextError().text;
         EXPECT_THAT(read(tkr7300_stabilityAbsDataSize_Q), FieldsAre(sectors, count / sectors));
@@ -206,7 +207,7 @@ TEST_F(CapiNoise, ShnrListensAtEachOffset) {
     ASSERT_STATUS(tkr7300_measureShnr(session, 2, currents, 2, offsets, 2), 0) << nextError().text;
     double levels[2], reference = 0, decibels[2];
     ASSERT_STATUS(tkr7300_shnrData_Q(session, 1, levels, &reference, decibels), 0);
-    EXPECT_GT(reference, 1e-5);
+    EXPECT_GT(reference, 100 * kNarrowNoise);
     EXPECT_THAT(levels, ElementsAre(near(reference), near(kNarrowNoise)));
 }
 

@@ -12,7 +12,7 @@ using testing::FieldsAre;
 
 class CapiWaveform : public MeasuringSession {
 protected:
-    static constexpr double kBitRate = 2e8;
+    static constexpr double kBitRate = 1e8;
 
     void SetUp() override {
         MeasuringSession::SetUp();
@@ -28,7 +28,7 @@ TEST_F(CapiWaveform, AnIsolatedPulseHasTheShapeOfTheHead) {
     ASSERT_STATUS(tkr7300_measureWave(session, 0), 0) << nextError().text;
     // The results keep the settings of their run.
     ASSERT_STATUS(tkr7300_waveAverage(session, 3), 0);
-    ASSERT_STATUS(tkr7300_channelBitRate(session, 1e8), 0);
+    ASSERT_STATUS(tkr7300_channelBitRate(session, 5e7), 0);
 
     // One transition in 10 bits makes a period of 20.
     EXPECT_EQ(read(tkr7300_waveDataSize_Q), 20 * 10 * 4);
@@ -43,10 +43,10 @@ TEST_F(CapiWaveform, AnIsolatedPulseHasTheShapeOfTheHead) {
     ASSERT_STATUS(tkr7300_wavePw_Q(session, 0.5, &width, &positive, &negative, &asymmetry), 0);
     EXPECT_THAT(std::tie(width, positive, negative, asymmetry),
                 FieldsAre(near(2e-9, 0.03), near(1.94e-9, 0.03), near(2.06e-9, 0.03), near(-0.03, 0.5)));
-    EXPECT_THAT(read(tkr7300_waveTimeAsymmetry_Q), FieldsAre(testing::DoubleNear(0, 2e-10), near(5e-8), near(5e-8)));
+    EXPECT_THAT(read(tkr7300_waveTimeAsymmetry_Q), FieldsAre(testing::DoubleNear(0, 2e-10), near(1e-7), near(1e-7)));
     EXPECT_NEAR(std::get<0>(read(tkr7300_waveBaseline_Q)), 0, 5e-6);
-    // 77 uV rms against the head's noise and the steps of the converter.
-    EXPECT_NEAR(read(tkr7300_waveAutoCorrelationSnr_Q), 26, 2);
+    // 54 uV rms against the head's noise and the steps of the converter.
+    EXPECT_NEAR(read(tkr7300_waveAutoCorrelationSnr_Q), 21.5, 1.5);
 }
 
 TEST_F(CapiWaveform, ItIsLongEnoughWhereverInThePatternItBegins) {
@@ -61,16 +61,24 @@ TEST_F(CapiWaveform, ItIsLongEnoughWhereverInThePatternItBegins) {
 TEST_F(CapiWaveform, APseudoRandomPatternShowsTheTransitionShift) {
     ASSERT_STATUS(tkr7300_prbsPattern(session, 0x89), 0) << nextError().text;
     ASSERT_STATUS(tkr7300_selectPattern(session, 3), 0);
-    ASSERT_STATUS(tkr7300_channelBitRate(session, 5e8), 0);
+    ASSERT_STATUS(tkr7300_channelBitRate(session, 2.5e8), 0);
     ASSERT_STATUS(tkr7300_waveOverSampleRate(session, 4), 0);
     ASSERT_STATUS(tkr7300_measureWave(session, 0), 0) << nextError().text;
     const std::int32_t size = read(tkr7300_waveDipulseExtractionDataSize_Q);
     ASSERT_EQ(size, 127 * 4);
     std::vector<double> x(size), y(size);
     ASSERT_STATUS(tkr7300_waveCorrelation_Q(session, x.data(), y.data()), 0);
-    for (int i = 0; i < size; i += 2) printf("%g:%.3f ", x[i], y[i]);
+    EXPECT_EQ(x[std::ranges::max_element(y) - y.begin()], 0);
     ASSERT_STATUS(tkr7300_waveDipulseExtraction_Q(session, x.data(), y.data()), 0);
-    for (int i = 0; i < size; i += 2) printf("%g:%.3g ", x[i], y[i]);
+    EXPECT_NEAR(x[std::ranges::max_element(y) - y.begin()], -0.5, 0.3);
+    EXPECT_NEAR(x[std::ranges::min_element(y) - y.begin()], 0.5, 0.3);
+
+    // The head writes a transition 50 ps early. With this polynomial the echo of that lies 25.5 bits behind.
+    const double shift = 5e-11 * 2.5e8;
+    EXPECT_THAT(value(tkr7300_waveTimeCorrelationNlts_Q, 25.5), near(shift, 0.3));
+    // This method is made for pulses that are wider than a bit, and finds more in narrow ones.
+    EXPECT_THAT(value(tkr7300_waveDipulseExtractionNlts_Q, 25.5), near(1.5 * shift, 0.35));
+    EXPECT_LT(std::abs(value(tkr7300_waveDipulseExtractionNlts_Q, 45)), shift / 2);
 }
 
 TEST_F(CapiWaveform, AFailedAnalysisNamesItselfAndLeavesZeros) {
@@ -81,8 +89,15 @@ TEST_F(CapiWaveform, AFailedAnalysisNamesItselfAndLeavesZeros) {
     };
     EXPECT_ERROR(widthAt(1.5), 0x80001100, "Waveform(PW) (waveform internal error code = -2)");
     EXPECT_THAT(values, testing::Each(0));
-    EXPECT_ERROR(tkr7300_waveDipulseExtractionNlts_Q(session, 1000, values), 0x80001102,
-                 "Waveform(NLTS of the Dipulse Extract method)");
+    EXPECT_ERROR(widthAt(1), 0x80001102, "Waveform(PW)");
+    EXPECT_STATUS(tkr7300_waveTcNlts2_Q(session, nullptr, nullptr, nullptr), 0);
+
+    // A head without a sense current gives a flat line.
+    ASSERT_STATUS(tkr7300_senseCurrent(session, 0), 0);
+    ASSERT_STATUS(tkr7300_inputRange(session, 0.1), 0);
+    ASSERT_STATUS(tkr7300_measurementMode(session, 1), 0);
+    ASSERT_STATUS(tkr7300_measureWave(session, 2), 0);
+    EXPECT_ERROR(tkr7300_waveTaa_Q(session, values, values + 1, values + 2, values + 3), 0x80001006, "Waveform(TAA)");
 }
 
 TEST_F(CapiWaveform, ASetUpWhoseRunFailsHasNoWaveform) {

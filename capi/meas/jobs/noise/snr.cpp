@@ -56,7 +56,8 @@ void CSnrSeq::measureNoise(Results& results) const {
     // The core takes a length in bits, for each of the periods that a waveform averages.
     const double bits = kSamples / answer(meas.core, &Core::waveOverSampleRateQ) / answer(meas.core, &Core::waveAverageQ);
     samples_.sequence.configure(config::kWavePoints, std::max(2.0, bits));
-    samples_.sequence.configure(config::kWaveSampleRate, answer(meas.core, &Core::channelBitRateQ));
+    // Noise has no bits to follow, and the session's rate may be more than the oscilloscope can sample.
+    samples_.sequence.configure(config::kWaveSampleRate, rangeOf(meas.core, &Core::channelBitRateRangeQ).low);
     for (std::int16_t i = 0; i < averages; ++i) {
         meas.runner.runSequence(samples_.sequence.handle());
         const Readings record = samples_.wave();

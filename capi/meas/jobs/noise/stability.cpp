@@ -1,5 +1,7 @@
 #include "capi/meas/jobs/noise/stability.h"
 
+#include <algorithm>
+
 namespace capi {
 namespace {
 
@@ -9,6 +11,7 @@ constexpr Range kRevolutions{1, 100}, kReads{1, 1000};
 constexpr double kLongestTime = 0.01;
 /// What the data generator needs at the end of a sector, which is more than the parametric module does.
 constexpr double kGapAfterSector = 1e-4;
+constexpr double kShortestSector = 1.5e-4; // that the core runs
 
 /// The analyser takes one level in a revolution, the parametric module a pair in each sector.
 bool usesAnalyser(std::int16_t measFunc) {
@@ -17,7 +20,7 @@ bool usesAnalyser(std::int16_t measFunc) {
 }
 
 std::int16_t sectorsFor(Core& core, std::int16_t count, double seconds) {
-    const double fitting = usableRevolution(core) / (seconds + kGapAfterSector);
+    const double fitting = usableRevolution(core) / std::max(seconds + kGapAfterSector, kShortestSector);
     std::int16_t sectors = core::kMaxSectors;
     while (sectors > 1 && (sectors > fitting || count % sectors != 0))
         --sectors;
