@@ -1,0 +1,85 @@
+// What the bench can't show of sweeps and noise measurements, on a core that answers what the test says: exact numbers,
+// the statuses of points, and the settings that are handed down.
+#include "tests/capi/channel/playing_core.h"
+
+#include <deque>
+
+namespace test {
+namespace {
+
+using testing::ElementsAre;
+
+class SweepingCore : public PlayingCore {
+public:
+    using PlayingCore::PlayingCore;
+
+    void channelBitRateRangeQ(double* low, double* high) override { *low = 1e7, *high = 1e9; }
+    void spindleSpeed_Q(int32_t* rpm) override { *rpm = 6000; }
+    void selectPatternQ(int16_t* number) override { *number = 3; }
+    void eraseTypeQ(int16_t* type) override { *type = 2; }
+    void writeDataPolarityModeSupportQ(int16_t, uint16_t* supported) override { *supported = 1; }
+    void senseCurrentPolarityModeSupportQ(int16_t, uint16_t* supported) override { *supported = 1; }
+};
+
+class CapiAnalysisSteps : public PlayingSession<SweepingCore> {
+protected:
+    void willRead(std::deque<PlayingCore::Reading> readings) {
+        player->onRead = [readings](const PlayingCore::Place&) mutable {
+            const PlayingCore::Reading next = readings.at(0);
+            readings.pop_front();
+            return next;
+        };
+    }
+
+    const double rates[3] = {300e6, 100e6, 200e6};
+    double values[3] = {};
+};
+
+TEST_F(CapiAnalysisSteps, D50IsInterpolatedBetweenTheRatesAboveThePeak) {
+    willRead({{{0.1, 0.1}}, {{0.5, 0.5}}, {{0.4, 0.4}}});
+    ASSERT_STATUS(tkr7300_measureRollOff(session, 1, 3, rates), 0);
+    ASSERT_STATUS(tkr7300_calculateD50_Q(session, 1, values), 0);
+    EXPECT_DOUBLE_EQ(values[0], 250e6);
+}
+
+TEST_F(CapiAnalysisSteps, TheStatusOfAPointOutlivesTheRunsOfThoseAfterIt) {
+    willRead({{{-20}, 0x80001107}, {{-40}, 0x1120}, {{-20}}});
+    ASSERT_STATUS(tkr7300_measureRollOff(session, 5, 3, rates), 0);
+    EXPECT_STATUS(tkr7300_rollOffData_Q(session, 15, values), 0x80001107);
+    EXPECT_THAT(values, testing::Pointwise(testing::DoubleNear(1e-10), {0.0223606798, 0.00223606798, 0.0223606798}));
+}
+
+TEST_F(CapiAnalysisSteps, ASweepThatBreaksOffHasNoPoints) {
+    std::int32_t handle = 0;
+    ASSERT_STATUS(tkr7300_setupRollOff(session, 5, 3, rates, &handle), 0);
+    ASSERT_STATUS(tkr7300_measure(session, handle), 0);
+    player->onRun = [runs = 0](const std::string&) mutable {
+        if (++runs == 2) fail(0x80001100);
+    };
+    EXPECT_STATUS(tkr7300_measure(session, handle), 0x80001100);
+    EXPECT_STATUS(tkr7300_rollOffData_Q(session, 15, values), 0x80001005);
+}
+
+TEST_F(CapiAnalysisSteps, PopcornNoiseNamesItsPatternToTheCore) {
+    ASSERT_STATUS(tkr7300_popcornNoiseConfig(session, 1e-4, 0.001, 0.002, 0.003), 0);
+    ASSERT_STATUS(tkr7300_popcornNoiseWriteModeConfig(session, 1), 0);
+    for (const auto& [pattern, named] : {std::pair{-1, "3"}, {101, "104"}, {102, "102"}, {20, "20"}}) {
+        ASSERT_STATUS(tkr7300_popcornNoiseWritePatternConfig(session, static_cast<std::int16_t>(pattern)), 0);
+        ASSERT_STATUS(tkr7300_measurePopcornNoise(session, 7), 0);
+        EXPECT_THAT(takeCalls("exec"),
+                    ElementsAre("execHistSample(7, " + std::string(named) + ", 0, 0.001, 0.002, 0.003, 0.0008, 1, 2, *, 1)"));
+    }
+}
+
+TEST_F(CapiAnalysisSteps, EachStabilityHasPolarityModesOfItsOwn) {
+    ASSERT_STATUS(tkr7300_stabilityConfig(session, 1, 0.4, 0.4), 0);
+    ASSERT_STATUS(tkr7300_stabilityAbsWriteModeConfig(session, 1), 0);
+    const auto item = [](const char* numbers) { return testing::StartsWith(std::string("seqConfig(0, ") + numbers); };
+    ASSERT_STATUS(tkr7300_measureStability(session, 1, 1, 1), 0);
+    EXPECT_THAT(takeCalls("seqConfig"), ElementsAre(item("4, 1,"), item("24, 0,")));
+    ASSERT_STATUS(tkr7300_measureStabilityAbs(session, 1, 1e-3, 0, 1e-3, 1), 0);
+    EXPECT_THAT(takeCalls("seqConfig"), ElementsAre(item("4, 2,"), item("24, 1,")));
+}
+
+} // namespace
+} // namespace test
