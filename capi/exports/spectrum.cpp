@@ -51,29 +51,29 @@ int32_t tkr7300_spectrumDisplayState_Q(uint32_t session, int16_t* on) {
 }
 
 int32_t tkr7300_measureSpectrum(uint32_t session, int16_t seqType, int16_t detector) {
-return measure<CSpectrumSeq>({session, kDriveOn}, MeasJobType::spectrum, seqType, detector);
+    return measure<CSpectrumSeq>({session, kDriveOn}, MeasJobType::spectrum, seqType, detector);
 }
 int32_t tkr7300_setupSpectrum(uint32_t session, int16_t seqType, int16_t detector, int32_t* handle) {
-return setup<CSpectrumSeq>(session, handle, MeasJobType::spectrum, seqType, detector);
+    return setup<CSpectrumSeq>(session, handle, MeasJobType::spectrum, seqType, detector);
 }
 int32_t tkr7300_spectrumData_Q(uint32_t session, double frequency, double* level) {
-return result(session, MeasJobType::spectrum, &CSpectrumSeq::dataQ, frequency, level);
+    return result(session, MeasJobType::spectrum, &CSpectrumSeq::dataQ, frequency, level);
 }
 int32_t tkr7300_spectrumDataAll_Q(uint32_t session, int16_t* points, double* frequencies, double* levels) {
-return result(session, MeasJobType::spectrum, &CSpectrumSeq::dataAllQ, points, frequencies, levels);
+    return result(session, MeasJobType::spectrum, &CSpectrumSeq::dataAllQ, points, frequencies, levels);
 }
 int32_t tkr7300_spectrumNoise_Q(uint32_t session, double low, double high, double* volts) {
-return result(session, MeasJobType::spectrum, &CSpectrumSeq::noiseQ, low, high, volts);
+    return result(session, MeasJobType::spectrum, &CSpectrumSeq::noiseQ, low, high, volts);
 }
 
 int32_t tkr7300_measureSpectralSnr(uint32_t session, int16_t seqType) {
-return measure<CSpectralSnrSeq>({session, kDriveOn}, MeasJobType::spectralSnr, seqType);
+    return measure<CSpectralSnrSeq>({session, kDriveOn}, MeasJobType::spectralSnr, seqType);
 }
 int32_t tkr7300_setupSpectralSnr(uint32_t session, int16_t seqType, int32_t* handle) {
-return setup<CSpectralSnrSeq>(session, handle, MeasJobType::spectralSnr, seqType);
+    return setup<CSpectralSnrSeq>(session, handle, MeasJobType::spectralSnr, seqType);
 }
 int32_t tkr7300_spectralSnr_Q(uint32_t session, double* signal, double* noise, double* decibels) {
-return spectralSnr(session, MeasJobType::spectralSnr, signal, noise, decibels);
+    return spectralSnr(session, MeasJobType::spectralSnr, signal, noise, decibels);
 }
 
 int32_t tkr7300_spectrumOptSaFrequency(uint32_t session, double start, double stop) {
@@ -109,27 +109,29 @@ int32_t tkr7300_spectrumOptSaDisplayState_Q(uint32_t session, int16_t* on) {
 }
 
 int32_t tkr7300_measureSpectrumOptSa(uint32_t session, int16_t seqType, int16_t detector) {
-return measure<CSpectrumSeq>({session, kOptionalAnalyser | kDriveOn}, MeasJobType::spectrumOptSa, seqType, detector);
+    return measure<CSpectrumSeq>({session, kOptionalAnalyser | kDriveOn}, MeasJobType::spectrumOptSa, seqType,
+                                 detector);
 }
 int32_t tkr7300_setupSpectrumOptSa(uint32_t session, int16_t seqType, int16_t detector, int32_t* handle) {
-return setup<CSpectrumSeq>({session, kOptionalAnalyser}, handle, MeasJobType::spectrumOptSa, seqType, detector);
+    return setup<CSpectrumSeq>({session, kOptionalAnalyser}, handle, MeasJobType::spectrumOptSa, seqType, detector);
 }
 int32_t tkr7300_spectrumOptSaData_Q(uint32_t session, double frequency, double* level) {
-return result({session, kOptionalAnalyser}, MeasJobType::spectrumOptSa, &CSpectrumSeq::dataQ, frequency, level);
+    return result({session, kOptionalAnalyser}, MeasJobType::spectrumOptSa, &CSpectrumSeq::dataQ, frequency, level);
 }
 int32_t tkr7300_spectrumOptSaDataAll_Q(uint32_t session, int16_t* points, double* frequencies, double* levels) {
-return result({session, kOptionalAnalyser}, MeasJobType::spectrumOptSa, &CSpectrumSeq::dataAllQ, points, frequencies, levels);
+    return result({session, kOptionalAnalyser}, MeasJobType::spectrumOptSa, &CSpectrumSeq::dataAllQ, points,
+                  frequencies, levels);
 }
 int32_t tkr7300_spectrumOptSaNoise_Q(uint32_t session, double low, double high, double* volts) {
-return result({session, kOptionalAnalyser}, MeasJobType::spectrumOptSa, &CSpectrumSeq::noiseQ, low, high, volts);
+    return result({session, kOptionalAnalyser}, MeasJobType::spectrumOptSa, &CSpectrumSeq::noiseQ, low, high, volts);
 }
 
 int32_t tkr7300_measureSpectralSnrOptSa(uint32_t session, int16_t seqType) {
-return measure<CSpectralSnrSeq>({session, kOptionalAnalyser | kDriveOn}, MeasJobType::spectralSnrOptSa, seqType);
+    return measure<CSpectralSnrSeq>({session, kOptionalAnalyser | kDriveOn}, MeasJobType::spectralSnrOptSa, seqType);
 }
 int32_t tkr7300_setupSpectralSnrOptSa(uint32_t session, int16_t seqType, int32_t* handle) {
-return setup<CSpectralSnrSeq>({session, kOptionalAnalyser}, handle, MeasJobType::spectralSnrOptSa, seqType);
+    return setup<CSpectralSnrSeq>({session, kOptionalAnalyser}, handle, MeasJobType::spectralSnrOptSa, seqType);
 }
 int32_t tkr7300_spectralSnrOptSa_Q(uint32_t session, double* signal, double* noise, double* decibels) {
-return spectralSnr({session, kOptionalAnalyser}, MeasJobType::spectralSnrOptSa, signal, noise, decibels);
+    return spectralSnr({session, kOptionalAnalyser}, MeasJobType::spectralSnrOptSa, signal, noise, decibels);
 }

@@ -16,8 +16,8 @@ int32_t tkr7300_noiseReference(uint32_t session, double amplitude);
 int32_t tkr7300_noiseReference_Q(uint32_t session, double* amplitude);
 
 /* The amplitude of the selected pattern (peak to peak) against the rms noise of the erased track, which the
-   oscilloscope takes; 1 to 50 averages. The crest factor is the noise's peak over its rms. Data and statistics are as in
-   amplitude.h; ratios are dB, but averaged as ratios. The track is left erased. */
+   oscilloscope takes; 1 to 50 averages. The crest factor is the noise's peak over its rms. Data and statistics are as
+   in amplitude.h; ratios are dB, but averaged as ratios. The track is left erased. */
 int32_t tkr7300_measureSnr(uint32_t session, int16_t averages);
 int32_t tkr7300_setupSnr(uint32_t session, int16_t averages, int32_t* handle);
 int32_t tkr7300_snr_Q(uint32_t session, double* signal, double* noise, double* decibels, double* crestFactor);
@@ -26,7 +26,8 @@ int32_t tkr7300_snrData_Q(uint32_t session, double* values);
 int32_t tkr7300_snrStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
 int32_t tkr7300_crestFactorDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_crestFactorData_Q(uint32_t session, double* values);
-int32_t tkr7300_crestFactorStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_crestFactorStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
+                                       double* deviation);
 
 /* Popcorn noise: spikes beyond a threshold (0 to 0.1 V) that follow a write. The write takes 1e-5 to 0.01 s, the
    delay 0 to 0.01 s, the read 1e-6 to 0.01 s. */
@@ -84,10 +85,13 @@ int32_t tkr7300_stabilitySequenceConfig_Q(uint32_t session, int16_t* seqType);
    revolutions, at most 1000 reads in all. The data are a value for each revolution; sectors count from 0, and
    `Statistic_Q` is over all of them. */
 int32_t tkr7300_measureStability(uint32_t session, int16_t measFunc, int16_t sectors, int16_t revolutions);
-int32_t tkr7300_setupStability(uint32_t session, int16_t measFunc, int16_t sectors, int16_t revolutions, int32_t* handle);
-int32_t tkr7300_stability_Q(uint32_t session, int16_t sector, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_setupStability(uint32_t session, int16_t measFunc, int16_t sectors, int16_t revolutions,
+                               int32_t* handle);
+int32_t tkr7300_stability_Q(uint32_t session, int16_t sector, int16_t dataType, double* mean, double* minimum,
+                            double* maximum, double* deviation);
 int32_t tkr7300_stabilityData_Q(uint32_t session, int16_t sector, int16_t dataType, double* values);
-int32_t tkr7300_stabilityStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_stabilityStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum,
+                                     double* deviation);
 
 /* The same for the measurement whose times are given in seconds. */
 int32_t tkr7300_stabilityAbsSenseModeConfig(uint32_t session, int16_t senseMode);
@@ -99,14 +103,18 @@ int32_t tkr7300_stabilityAbsWriteModeConfig_Q(uint32_t session, int16_t* writeMo
 int32_t tkr7300_stabilityAbsSequenceConfig(uint32_t session, int16_t seqType);
 int32_t tkr7300_stabilityAbsSequenceConfig_Q(uint32_t session, int16_t* seqType);
 
-/* Each time is at most 0.01 s: the write from 1e-6, the read from 5e-6 (0.0008 for function 5). The 1 to 1000 reads (100
-   for function 5) are spread over the most sectors that fit into a revolution and divide their number. */
-int32_t tkr7300_measureStabilityAbs(uint32_t session, int16_t measFunc, double writeTime, double delay, double readTime, int16_t count);
-int32_t tkr7300_setupStabilityAbs(uint32_t session, int16_t measFunc, double writeTime, double delay, double readTime, int16_t count, int32_t* handle);
+/* Each time is at most 0.01 s: the write from 1e-6, the read from 5e-6 (0.0008 for function 5). The 1 to 1000 reads
+   (100 for function 5) are spread over the most sectors that fit into a revolution and divide their number. */
+int32_t tkr7300_measureStabilityAbs(uint32_t session, int16_t measFunc, double writeTime, double delay, double readTime,
+                                    int16_t count);
+int32_t tkr7300_setupStabilityAbs(uint32_t session, int16_t measFunc, double writeTime, double delay, double readTime,
+                                  int16_t count, int32_t* handle);
 int32_t tkr7300_stabilityAbsDataSize_Q(uint32_t session, int16_t* sectors, int16_t* revolutions);
-int32_t tkr7300_stabilityAbs_Q(uint32_t session, int16_t sector, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_stabilityAbs_Q(uint32_t session, int16_t sector, int16_t dataType, double* mean, double* minimum,
+                               double* maximum, double* deviation);
 int32_t tkr7300_stabilityAbsData_Q(uint32_t session, int16_t sector, int16_t dataType, double* values);
-int32_t tkr7300_stabilityAbsStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum, double* maximum, double* deviation);
+int32_t tkr7300_stabilityAbsStatistic_Q(uint32_t session, int16_t dataType, double* mean, double* minimum,
+                                        double* maximum, double* deviation);
 
 /* Baseline popping is taken at this frequency of the analyser; at first 25 MHz. */
 int32_t tkr7300_baselinePoppingConfig(uint32_t session, double frequency);
@@ -129,11 +137,13 @@ int32_t tkr7300_shnrWriteCurrentConfig_Q(uint32_t session, double* current);
 int32_t tkr7300_shnrWriteModeConfig(uint32_t session, int16_t writeMode);
 int32_t tkr7300_shnrWriteModeConfig_Q(uint32_t session, int16_t* writeMode);
 
-/* At 1 to 101 sense stimuli and as many track offsets, with 1 to 50 averages; at most 500 reads in all. The reference of
-   a stimulus is its level without a write. `shnr_Q` gives the point with the largest ratio, `shnrData_Q` a level and a
-   ratio for each offset of one stimulus, counted from 0. Levels are volts rms. */
-int32_t tkr7300_measureShnr(uint32_t session, int16_t stimulusCount, const double* stimuli, int16_t offsetCount, const double* offsets, int16_t averages);
-int32_t tkr7300_setupShnr(uint32_t session, int16_t stimulusCount, const double* stimuli, int16_t offsetCount, const double* offsets, int16_t averages, int32_t* handle);
+/* At 1 to 101 sense stimuli and as many track offsets, with 1 to 50 averages; at most 500 reads in all. The reference
+   of a stimulus is its level without a write. `shnr_Q` gives the point with the largest ratio, `shnrData_Q` a level and
+   a ratio for each offset of one stimulus, counted from 0. Levels are volts rms. */
+int32_t tkr7300_measureShnr(uint32_t session, int16_t stimulusCount, const double* stimuli, int16_t offsetCount,
+                            const double* offsets, int16_t averages);
+int32_t tkr7300_setupShnr(uint32_t session, int16_t stimulusCount, const double* stimuli, int16_t offsetCount,
+                          const double* offsets, int16_t averages, int32_t* handle);
 int32_t tkr7300_shnr_Q(uint32_t session, double* level, double* reference, double* decibels);
 int32_t tkr7300_shnrData_Q(uint32_t session, int16_t stimulus, double* levels, double* reference, double* decibels);
 

@@ -32,15 +32,16 @@ int32_t tkr7300_waveAverageData_Q(uint32_t session, double* volts);
 /* Analyses of the average (see tracefold.h); one that fails leaves 0 in its outputs. These want a pattern with one
    pulse of each sign. The threshold is a share of the amplitude, 0 to 1; widths and intervals are seconds. */
 int32_t tkr7300_waveTaa_Q(uint32_t session, double* taa, double* positive, double* negative, double* asymmetry);
-int32_t tkr7300_wavePw_Q(uint32_t session, double threshold, double* width, double* positive, double* negative, double* asymmetry);
+int32_t tkr7300_wavePw_Q(uint32_t session, double threshold, double* width, double* positive, double* negative,
+                         double* asymmetry);
 int32_t tkr7300_waveBaseline_Q(uint32_t session, double* baseline, double* first, double* second, double* difference);
 int32_t tkr7300_waveTimeAsymmetry_Q(uint32_t session, double* asymmetry, double* first, double* second);
 
 /* How alike the periods are. */
 int32_t tkr7300_waveAutoCorrelationSnr_Q(uint32_t session, double* decibels);
 
-/* These want a pseudo-random pattern: two curves of L x R points, and the transition shift at a position on each. Positions
-   are bits. */
+/* These want a pseudo-random pattern: two curves of L x R points, and the transition shift at a position on each.
+   Positions are bits. */
 int32_t tkr7300_waveDipulseExtractionDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_waveDipulseExtraction_Q(uint32_t session, double* x, double* y);
 int32_t tkr7300_waveDipulseExtractionNlts_Q(uint32_t session, double position, double* nlts);

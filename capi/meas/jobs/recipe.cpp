@@ -19,7 +19,8 @@ std::vector<double> checkedList(std::int32_t count, std::int32_t most, const cha
 }
 
 double usableRevolution(Core& core) {
-    return 60.0 / answer(core, &Core::spindleSpeed_Q) - answer(core, &Core::systemTriggerDelayQ, trigger_delay::kAutomatic);
+    return 60.0 / answer(core, &Core::spindleSpeed_Q) -
+           answer(core, &Core::systemTriggerDelayQ, trigger_delay::kAutomatic);
 }
 
 Read addRead(const Sequence& sequence, const Segment& segment, const Primitive& read) {

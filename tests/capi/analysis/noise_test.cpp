@@ -132,7 +132,8 @@ TEST_F(CapiNoise, StabilityFindsTheSectorsAndRevolutionsOfTheUpsettingWrites) {
 
     double values[4] = {1, 1, 1, 1};
     EXPECT_ERROR(tkr7300_stabilityData_Q(session, 0, 5, values), 0x80001003, "dataType");
-    EXPECT_ERROR(tkr7300_stability_Q(session, 2, 1, values, values + 1, values + 2, values + 3), 0x80001003, "segment_no");
+    EXPECT_ERROR(tkr7300_stability_Q(session, 2, 1, values, values + 1, values + 2, values + 3), 0x80001003,
+                 "segment_no");
     EXPECT_THAT(values, Each(0));
 }
 
@@ -184,7 +185,8 @@ TEST_F(CapiNoise, ShnrSetsTheLevelAfterAWriteAgainstThatWithout) {
     ASSERT_STATUS(tkr7300_shnrConfig(session, 1.234e6, 0.001, 0, 0.0008), 0);
     ASSERT_STATUS(tkr7300_shnrWriteCurrentConfig(session, 0.02), 0);
     const double currents[] = {0.008, 0.004}, offsets[] = {-1e-6, 0, 1e-6};
-    // The first current upsets the head by itself. Of the 12 writes, the 9th is the first at the second current's second offset.
+    // The first current upsets the head by itself. Of the 12 writes, the 9th is the first at the second current's
+    // second offset.
     giveHead({.everyWrites = 9, .aboveSenseAmperes = 0.006, .noiseFactor = 3});
     ASSERT_STATUS(tkr7300_measureShnr(session, 2, currents, 3, offsets, 2), 0) << nextError().text;
     EXPECT_THAT(read(tkr7300_shnr_Q), FieldsAre(near(2 * kNarrowNoise), near(kNarrowNoise), near(6.02)));

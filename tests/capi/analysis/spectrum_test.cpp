@@ -20,11 +20,12 @@ struct Analyser {
 void PrintTo(const Analyser& analyser, std::ostream* out) { *out << analyser.name; }
 
 const Analyser kAnalysers[] = {
-    {"first", tkr7300_spectrumFrequency, tkr7300_spectrumBandWidth, tkr7300_spectralSnrFrequency, tkr7300_measureSpectrum,
-     tkr7300_spectrumData_Q, tkr7300_spectrumDataAll_Q, tkr7300_spectrumNoise_Q, tkr7300_measureSpectralSnr, tkr7300_spectralSnr_Q},
+    {"first", tkr7300_spectrumFrequency, tkr7300_spectrumBandWidth, tkr7300_spectralSnrFrequency,
+     tkr7300_measureSpectrum, tkr7300_spectrumData_Q, tkr7300_spectrumDataAll_Q, tkr7300_spectrumNoise_Q,
+     tkr7300_measureSpectralSnr, tkr7300_spectralSnr_Q},
     {"optional", tkr7300_spectrumOptSaFrequency, tkr7300_spectrumOptSaBandWidth, tkr7300_spectralSnrOptSaFrequency,
-     tkr7300_measureSpectrumOptSa, tkr7300_spectrumOptSaData_Q, tkr7300_spectrumOptSaDataAll_Q, tkr7300_spectrumOptSaNoise_Q,
-     tkr7300_measureSpectralSnrOptSa, tkr7300_spectralSnrOptSa_Q},
+     tkr7300_measureSpectrumOptSa, tkr7300_spectrumOptSaData_Q, tkr7300_spectrumOptSaDataAll_Q,
+     tkr7300_spectrumOptSaNoise_Q, tkr7300_measureSpectralSnrOptSa, tkr7300_spectralSnrOptSa_Q},
 };
 
 /// Writes 50 MHz, whose line has these volts rms.
@@ -80,7 +81,8 @@ TEST_P(CapiSpectrum, TheSignalToNoiseRatioLeavesTheHarmonicsOutOfTheNoise) {
         ASSERT_STATUS(its.snrSpan(session, start, start + 2e8), 0);
         ASSERT_STATUS(its.measureSnr(session, 0), 0) << nextError().text;
         const double noise = 4e-6 * std::sqrt(2e8 / 5e8);
-        EXPECT_THAT(read(its.snr), testing::FieldsAre(near(kLineVolts, 0.02), near(noise), near(20 * std::log10(kLineVolts / noise))));
+        EXPECT_THAT(read(its.snr),
+                    testing::FieldsAre(near(kLineVolts, 0.02), near(noise), near(20 * std::log10(kLineVolts / noise))));
     }
 
     ASSERT_STATUS(its.snrSpan(session, 4.999e7, 5.001e7), 0);

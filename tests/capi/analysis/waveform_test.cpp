@@ -32,13 +32,15 @@ TEST_F(CapiWaveform, AnIsolatedPulseHasTheShapeOfTheHead) {
 
     // One transition in 10 bits makes a period of 20.
     EXPECT_EQ(read(tkr7300_waveDataSize_Q), 20 * 10 * 4);
-    for (auto size : {tkr7300_waveAverageDataSize_Q, tkr7300_waveDipulseExtractionDataSize_Q, tkr7300_waveCorrelationDataSize_Q})
+    for (auto size :
+         {tkr7300_waveAverageDataSize_Q, tkr7300_waveDipulseExtractionDataSize_Q, tkr7300_waveCorrelationDataSize_Q})
         EXPECT_EQ(read(size), 20 * 10);
     const auto all = array(800, tkr7300_waveData_Q), average = array(200, tkr7300_waveAverageData_Q);
     const auto peak = std::ranges::max_element(average) - average.begin();
     EXPECT_THAT(average[peak], near((all[peak] + all[peak + 200] + all[peak + 400] + all[peak + 600]) / 4, 1e-9));
 
-    EXPECT_THAT(read(tkr7300_waveTaa_Q), FieldsAre(near(0.865e-3, 0.02), near(0.445e-3, 0.02), near(0.42e-3, 0.02), near(0.03, 0.3)));
+    EXPECT_THAT(read(tkr7300_waveTaa_Q),
+                FieldsAre(near(0.865e-3, 0.02), near(0.445e-3, 0.02), near(0.42e-3, 0.02), near(0.03, 0.3)));
     double width = 0, positive = 0, negative = 0, asymmetry = 0;
     ASSERT_STATUS(tkr7300_wavePw_Q(session, 0.5, &width, &positive, &negative, &asymmetry), 0);
     EXPECT_THAT(std::tie(width, positive, negative, asymmetry),

@@ -37,8 +37,10 @@ CSnrSeq::CSnrSeq(CTkr7300MeasBase& meas, std::int16_t averages)
     : SeriesJob(meas, MeasJobType::snr, checkedAverages(averages, kMostAverages)),
       amplitude_(writeThenRead(meas, sequence, seq_type::kEraseWriteRead, meas.primitives().write,
                                meas.primitives().readTaa, averages)),
-      erasure_(Sequence::of(meas.core, {Segment(meas.core, 1, {meas.primitives().moveWriteOffset, meas.primitives().eraseStandard})})),
-      samples_(writeThenRead(meas, Sequence(meas.core), seq_type::kRead, meas.primitives().write, meas.primitives().readModule4Option8, 1)) {
+      erasure_(Sequence::of(
+          meas.core, {Segment(meas.core, 1, {meas.primitives().moveWriteOffset, meas.primitives().eraseStandard})})),
+      samples_(writeThenRead(meas, Sequence(meas.core), seq_type::kRead, meas.primitives().write,
+                             meas.primitives().readModule4Option8, 1)) {
     sequence.setup();
     samples_.sequence.setup();
 }
@@ -54,7 +56,8 @@ void CSnrSeq::run() {
 
 void CSnrSeq::measureNoise(Results& results) const {
     // The core takes a length in bits, for each of the periods that a waveform averages.
-    const double bits = kSamples / answer(meas.core, &Core::waveOverSampleRateQ) / answer(meas.core, &Core::waveAverageQ);
+    const double bits =
+        kSamples / answer(meas.core, &Core::waveOverSampleRateQ) / answer(meas.core, &Core::waveAverageQ);
     samples_.sequence.configure(config::kWavePoints, std::max(2.0, bits));
     // Noise has no bits to follow, and the session's rate may be more than the oscilloscope can sample.
     samples_.sequence.configure(config::kWaveSampleRate, rangeOf(meas.core, &Core::channelBitRateRangeQ).low);

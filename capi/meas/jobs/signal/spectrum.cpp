@@ -78,7 +78,8 @@ double noiseBetweenLines(const CSpectrumSeq::Trace& trace, double frequency) {
 
 CSpectrumSeq::CSpectrumSeq(CTkr7300MeasBase& meas, MeasJobType type, std::int16_t seqType, std::int16_t detector)
     : CMeasSeq(meas, type), kind_(kindOf(type)), detector_(checkedDetector(detector)),
-      sweep_(writeThenRead(meas, sequence, seqType, meas.primitives().write, meas.primitives().*kind_.analyser.sweep, 1)) {
+      sweep_(
+          writeThenRead(meas, sequence, seqType, meas.primitives().write, meas.primitives().*kind_.analyser.sweep, 1)) {
     sequence.setup();
 }
 
@@ -96,7 +97,8 @@ void CSpectrumSeq::run() {
 
     Readings points = sweep_.wave();
     points.values.resize(std::min(points.points(), kMostPoints) * points.valuesPerPoint);
-    trace_ = {Curve(columnOf(points, 0).values, columnOf(points, 1).values), span, widths.resolution, points.status};
+    trace_ = {Curve(columnOf(points).values, columnOf(points, kLevelOfTrace).values), span, widths.resolution,
+              points.status};
 }
 
 std::int32_t CSpectrumSeq::dataQ(double frequency, double* level) const {

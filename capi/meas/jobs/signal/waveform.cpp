@@ -93,8 +93,9 @@ void CWaveSeq::averageDataQ(double* volts) const { std::ranges::copy(waveform().
 
 void CWaveSeq::dipulseQ(double* x, double* y) const {
     const Waveform& wave = waveform();
-    check("Waveform(Dipulse Extraction)", tracefold_waveDipulse_Q(sizeOf(wave.averaged), wave.averaged.data(),
-                                                                  sizeOf(wave.bits), wave.bits.data(), wave.samplesPerBit, x, y));
+    check("Waveform(Dipulse Extraction)",
+          tracefold_waveDipulse_Q(sizeOf(wave.averaged), wave.averaged.data(), sizeOf(wave.bits), wave.bits.data(),
+                                  wave.samplesPerBit, x, y));
 }
 
 void CWaveSeq::correlationQ(double* x, double* y) const {

@@ -39,7 +39,7 @@ private:
     const std::vector<double> list_;
     const Segment segment_;
     std::optional<SideErasures> sideErasures_;
-    std::vector<ReadAddress> reads_; // two for overwrite and NLTS, else one
+    std::vector<ReadAddress> reads_;               // two for overwrite and NLTS, else one
     std::optional<std::vector<Readings>> results_; // of these
 };
 
