@@ -66,7 +66,7 @@ TEST_F(CapiAnalysisSteps, PopcornNoiseNamesItsPatternToTheCore) {
     for (const auto& [pattern, named] : {std::pair{-1, "3"}, {101, "104"}, {102, "102"}, {20, "20"}}) {
         ASSERT_STATUS(tkr7300_popcornNoiseWritePatternConfig(session, static_cast<std::int16_t>(pattern)), 0);
         ASSERT_STATUS(tkr7300_measurePopcornNoise(session, 7), 0);
-        EXPECT_THAT(takeCalls("exec"), ElementsAre("execHistSample(7, " + std::string(named) +
+        EXPECT_THAT(takeCalls("exec"), ElementsAre(std::string("execHistSample(7, ") + named +
                                                    ", 0, 0.001, 0.002, 0.003, 0.0008, 1, 2, *, 1)"));
     }
 }

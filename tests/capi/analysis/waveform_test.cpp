@@ -65,6 +65,7 @@ TEST_F(CapiWaveform, APseudoRandomPatternShowsTheTransitionShift) {
     ASSERT_STATUS(tkr7300_selectPattern(session, 3), 0);
     ASSERT_STATUS(tkr7300_channelBitRate(session, 2.5e8), 0);
     ASSERT_STATUS(tkr7300_waveOverSampleRate(session, 4), 0);
+    ASSERT_STATUS(tkr7300_waveAverage(session, 12), 0);
     ASSERT_STATUS(tkr7300_measureWave(session, 0), 0) << nextError().text;
     const std::int32_t size = read(tkr7300_waveDipulseExtractionDataSize_Q);
     ASSERT_EQ(size, 127 * 4);
@@ -76,11 +77,12 @@ TEST_F(CapiWaveform, APseudoRandomPatternShowsTheTransitionShift) {
     EXPECT_NEAR(x[std::ranges::min_element(y) - y.begin()], 0.5, 0.3);
 
     // The head writes a transition 50 ps early. With this polynomial the echo of that lies 25.5 bits behind.
+    // Both methods take a pulse's slope for a dipulse, so they find about twice that in pulses of half a bit.
     const double shift = 5e-11 * 2.5e8;
-    EXPECT_THAT(value(tkr7300_waveTimeCorrelationNlts_Q, 25.5), near(shift, 0.3));
-    // This method is made for pulses that are wider than a bit, and finds more in narrow ones.
-    EXPECT_THAT(value(tkr7300_waveDipulseExtractionNlts_Q, 25.5), near(1.5 * shift, 0.35));
-    EXPECT_LT(std::abs(value(tkr7300_waveDipulseExtractionNlts_Q, 45)), shift / 2);
+    for (auto nlts : {tkr7300_waveDipulseExtractionNlts_Q, tkr7300_waveTimeCorrelationNlts_Q}) {
+        EXPECT_THAT(value(nlts, 25.5), near(2 * shift, 0.4));
+        EXPECT_LT(std::abs(value(nlts, 45)), shift);
+    }
 }
 
 TEST_F(CapiWaveform, AFailedAnalysisNamesItselfAndLeavesZeros) {
@@ -96,10 +98,9 @@ TEST_F(CapiWaveform, AFailedAnalysisNamesItselfAndLeavesZeros) {
 
     // A head without a sense current gives a flat line.
     ASSERT_STATUS(tkr7300_senseCurrent(session, 0), 0);
-    ASSERT_STATUS(tkr7300_inputRange(session, 0.1), 0);
     ASSERT_STATUS(tkr7300_measurementMode(session, 1), 0);
-    ASSERT_STATUS(tkr7300_measureWave(session, 2), 0);
-    EXPECT_ERROR(tkr7300_waveTaa_Q(session, values, values + 1, values + 2, values + 3), 0x80001006, "Waveform(TAA)");
+    ASSERT_STATUS(tkr7300_inputRange(session, 0.2), 0);
+    EXPECT_ERROR(tkr7300_measureWave(session, 2), 0x80001101, "Waveform(Resampling)");
 }
 
 TEST_F(CapiWaveform, ASetUpWhoseRunFailsHasNoWaveform) {

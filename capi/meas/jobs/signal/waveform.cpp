@@ -23,7 +23,8 @@ void check(const char* analysis, std::int32_t code) {
     if (code == 0) return;
     for (const auto& [codes, status] : kAnalysisErrors)
         if (codes.contains(code)) kJobSource.raise(status, analysis);
-    const std::string description = analysis + (" (waveform internal error code = " + std::to_string(code) + ")");
+    std::string description = analysis;
+    description.append(" (waveform internal error code = ").append(std::to_string(code)).append(")");
     kJobSource.raise(tkr7300_ERROR_INTERNAL, description.c_str());
 }
 
