@@ -2,6 +2,7 @@
 // the statuses of points, and the settings that are handed down.
 #include "tests/capi/channel/playing_core.h"
 
+#include <cstring>
 #include <deque>
 
 namespace test {
@@ -16,6 +17,11 @@ public:
     void channelBitRateRangeQ(double* low, double* high) override { *low = 1e7, *high = 1e9; }
     void spindleSpeed_Q(int32_t* rpm) override { *rpm = 6000; }
     void selectPatternQ(int16_t* number) override { *number = 3; }
+    void patternDataQ(int16_t, int16_t, int32_t* bits, char* text) override {
+        *bits = 10;
+        std::strcpy(text, "1000000000");
+    }
+    void waveAverageQ(int32_t* periods) override { *periods = 3; }
     void eraseTypeQ(int16_t* type) override { *type = 2; }
     void writeDataPolarityModeSupportQ(int16_t, uint16_t* supported) override { *supported = 1; }
     void senseCurrentPolarityModeSupportQ(int16_t, uint16_t* supported) override { *supported = 1; }
@@ -58,6 +64,14 @@ TEST_F(CapiAnalysisSteps, ASweepThatBreaksOffHasNoPoints) {
     };
     EXPECT_STATUS(tkr7300_measure(session, handle), 0x80001100);
     EXPECT_STATUS(tkr7300_rollOffData_Q(session, 15, values), 0x80001005);
+}
+
+// The bench's oscilloscope always fills its memory, so it would forgive a record that was asked for too short.
+TEST_F(CapiAnalysisSteps, AWaveformAsksForOnePeriodMoreThanItAverages) {
+    player->onRun = [](const std::string&) { fail(0x80001100); };
+    EXPECT_STATUS(tkr7300_measureWave(session, 2), 0x80001100);
+    // Four periods of 20 bits, in three parts.
+    EXPECT_THAT(takeCalls("seqConfig"), testing::Contains(testing::StartsWith("seqConfig(0, 3, 27,")));
 }
 
 TEST_F(CapiAnalysisSteps, PopcornNoiseNamesItsPatternToTheCore) {
