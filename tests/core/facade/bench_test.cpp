@@ -115,7 +115,7 @@ TEST_F(CoreOnBench, ASequenceFollowsTheSettingsAndLosesItsResultsWithThem) {
         [&] { system->ampGain(400); },           [&] { system->track(1200); },
         [&] { system->spindleSpeed(7200); },     [&] { system->triggerPort(instrument::kParametric, 5); },
         [&] { system->triggerDelayTime(1e-3); }, [&] { system->inputRange(0.002); },
-        [&] { system->sectorCount(8); },
+        [&] { system->sectorCount(8); },         [&] { system->writeGate(1e-6, 5e-6); },
     };
     for (const auto& change : changes) {
         change();
@@ -126,6 +126,8 @@ TEST_F(CoreOnBench, ASequenceFollowsTheSettingsAndLosesItsResultsWithThem) {
     system->senseCurrent(0.0025);
     system->executeSequence(sequence.handle, 1);
     EXPECT_NEAR(sequence.results(2).at(0), first / 2, 0.05 * first);
+    system->senseStimulusMode(kSenseVoltageMode);
+    EXPECT_FAILS(sequence.results(2), 0x80001005);
 }
 
 TEST_F(CoreOnBench, ASequenceHearsOfAValueThatComesBackAfterSomethingElseChangedIt) {
@@ -181,6 +183,32 @@ TEST_F(CoreOnBench, ASequenceKeepsItsResultsThroughALoadAndGetsTheRangeOfTheNewR
     system->track(8000);
     EXPECT_EQ(rangeOfARun(), onLastTrack);
     paramFunctionSlots.seqSegRangRedef = redefine;
+}
+
+TEST_F(CoreOnBench, SubSegmentsOfAGateHaveResultsOfTheirOwn) {
+    ASSERT_NO_FATAL_FAILURE(open());
+    driveOn();
+    const std::uint32_t mark = write(instrument::kDataGenerator), look = readAmplitude();
+    system->prmGateConfig(mark, gate::kTimes, 0.0002, 0.004);
+    system->prmGateConfig(look, gate::kTimes, 0.001, 0.008);
+    const Sequence sequence(system, {move(), erase(), mark, look});
+    const double lengths[] = {0.002, 0.003, 0.002};
+    system->seqSubsegConfig(sequence.handle, 3, lengths);
+    std::int16_t count = 0;
+    std::vector<double> kept(16);
+    system->seqSubsegConfigQ(sequence.handle, &count, kept.data());
+    kept.resize(count);
+    EXPECT_THAT(kept, ElementsAreArray(lengths));
+
+    sequence.run();
+    const auto amplitudeOf = [&](std::int16_t part) {
+        double volts[2] = {};
+        system->prmSubsegResultQ(sequence.handle, sequence.segmentId, sequence.primitiveIds[3], part, volts);
+        return volts[0];
+    };
+    EXPECT_GT(amplitudeOf(0), 4e-4);
+    EXPECT_LT(amplitudeOf(2), 2e-5);
+    EXPECT_FAILS(amplitudeOf(3), 0x80001005);
 }
 
 TEST_F(CoreOnBench, AWaveformIsAsLongAsAskedForUnlessTheOscilloscopeCannot) {

@@ -7,7 +7,9 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cmath>
 #include <future>
+#include <map>
 #include <numeric>
 #include <thread>
 
@@ -62,6 +64,52 @@ TEST_F(CoreBuiltIn, WritesAndErasesRevolutionsAtTheirOffset) {
     EXPECT_INVALID(system->execMultiWrite(1, 1e-3, 1));
     EXPECT_INVALID(system->execSegmentWriteEx(4, 0, 1e8, 0, 1e-3, 1e-5, 1e-3, 0, 0, 5, 1));
     EXPECT_INVALID(system->execSegmentWrite(4, 0, 1e8, 0, 1e-3, 1e-5, 3e-3, 0, 0, 1)); // longer than a section
+}
+
+TEST_F(CoreBuiltIn, AnErasureHasItsOwnCurrentAndThePolarityOrFrequencyOfItsType) {
+    system->execMultiWrite(1, 0.0, 1);
+    system->eraseCurrent(0.0);
+    system->execMultiErase(1, 0.0, 1);
+    EXPECT_GT(amplitudeAt(0), kSignal);
+
+    static const auto real = dgenK7163CFunctionSlots;
+    static std::map<std::int16_t, int> polarityOfSegment;
+    dgenK7163CFunctionSlots.segErase = [](auto session, auto segment, auto polarity) {
+        const std::int32_t status = real.segErase(session, segment, polarity);
+        polarityOfSegment[*segment] = polarity;
+        return status;
+    };
+    system->reset(system.statuses.data());
+    dgenK7163CFunctionSlots = real;
+
+    FakeDriver generator(dgenK7163CFunctionSlots);
+    const auto eraseAs = [&](std::int16_t type) {
+        system->eraseType(type);
+        system->execMultiErase(1, 0.0, 1);
+        return generator.takeCalls();
+    };
+    ASSERT_THAT(polarityOfSegment, SizeIs(2));
+    for (const auto& [segment, polarity] : polarityOfSegment)
+        EXPECT_THAT(eraseAs(polarity),
+                    IsSupersetOf<std::string>({"segDataSel " + std::to_string(segment), "chanBitRateImm 1e+08"}));
+    EXPECT_THAT(eraseAs(kAcEraseType), Contains("chanBitRateImm 2e+08"));
+}
+
+TEST_F(CoreBuiltIn, TheRangeOfAHistogramAllowsForTheCableAtThePatternsFrequency) {
+    platform::writeRegDouble(std::string(platform::kProductKey) + "Calibration", "coef", 1e-4);
+    system->updateHeadAmp();
+    system->ampGain(200);
+    system->channelBitRate(2e8);
+    system->hfPattern(1);
+    static const auto real = paramFunctionSlots;
+    static double range;
+    paramFunctionSlots.initHistSample = [](auto session, auto samples, auto delay, auto aperture, double volts) {
+        return real.initHistSample(session, samples, delay, aperture, range = volts);
+    };
+    sample(1);
+    paramFunctionSlots = real;
+    const double decibels = 1e-4 * (std::sqrt(2e8) - std::sqrt(5e7)); // the gain has those at 50 MHz already
+    EXPECT_NEAR(range, 1e-3 * system.ask(&Core::ampGainQ) * std::pow(10, decibels / 20), 1e-9);
 }
 
 TEST_F(CoreBuiltIn, TheFreeRunningWriteHasTheOutputOnForItsTimeOnly) {
