@@ -89,16 +89,19 @@ public:
                 id_.setInvalid();
                 return redefine(1, &values...);
             }
+            id_.driverId = shared_;
             driver_.check(status, where_);
         }
         id_.driverId = shared_;
     }
 
-    /// The shared segment stays for the others.
+    /// The shared segment stays for the others. Only one that is in use keeps its handle: after any other failure the
+    /// driver has forgotten it, and would refuse it for ever.
     void remove() {
         if (!driver_.present() || id_.driverId == 0) return;
-        if (!isShared(id_.driverId)) driver_.check(functions_.remove(driver_.session(), id_.driverId), where_);
-        id_.driverId = 0;
+        const std::int32_t status = isShared(id_.driverId) ? 0 : functions_.remove(driver_.session(), id_.driverId);
+        if (status != kInUse) id_.driverId = 0;
+        driver_.check(status, where_);
     }
 
 private:

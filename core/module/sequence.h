@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <numeric>
+#include <utility>
 
 namespace core {
 
@@ -36,10 +37,10 @@ public:
             id_->pointCount = 0;
     }
 
+    /// A driver forgets the handle also when its module fails to delete the sequence.
     void remove(std::int32_t (*function)(std::uint32_t session, std::uint32_t sequence)) {
         if (!driver_.present() || id_->driverId == 0) return;
-        driver_.call(function, where_)(id_->driverId);
-        id_->driverId = 0;
+        driver_.call(function, where_)(std::exchange(id_->driverId, 0));
     }
 
 private:

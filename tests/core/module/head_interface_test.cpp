@@ -300,7 +300,7 @@ TEST_F(CoreHeadInterface, EachKindOfSegmentAndSequenceHasItsOwnFunctions) {
     EXPECT_EQ(id.pointCount, 0);
     fake->statuses["seqSensStimDel"] = 0xBFFC0D12;
     EXPECT_CALLS(delSsIfSeqSensCurr(&id), "seqSensStimDel 4 ! 80040d12");
-    EXPECT_EQ(id.driverId, 4u);
+    EXPECT_CALLS(delSsIfSeqSensCurr(&id), "");
 }
 
 TEST_F(CoreHeadInterface, AnotherUnitOfTheSenseStimulusIsAChange) {

@@ -119,6 +119,16 @@ TEST_F(SegmentTest, OneThatASequenceUsesStaysWithItsIdentifierAndGetsTheDefault)
     EXPECT_EQ(std::to_string(id.aper.driverId), own);
 }
 
+TEST_F(SegmentTest, OneThatTheModuleFailedToDeleteIsDefinedAnew) {
+    set(other, {});
+    set(id, {1e-5});
+    fake.statuses["seqSegAperDel"] = 0xBFFC0D20;
+    EXPECT_THROW(set(id, {}), CTestErrorInfo);
+    fake.takeCalls();
+    set(id, {2e-5});
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("seqSegAper 1 [2e-05]"));
+}
+
 TEST_F(SegmentTest, AKindMayShareOneSegmentForEachMode) {
     ModuleDriver driver(kAnyModule);
     driver.init(record, 0, "");
