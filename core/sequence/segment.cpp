@@ -2,10 +2,12 @@
 
 #include "core/sequence/base/environment.h"
 #include "core/sequence/base/errors.h"
+#include "core/sequence/system_view.h"
 
 #include <algorithm>
 #include <limits>
 #include <ostream>
+#include <utility>
 
 namespace core {
 namespace {
@@ -125,16 +127,12 @@ bool CTestSegment::isUsedIn(TestOperation operation, const CTestModuleInfo* info
 }
 
 std::int32_t CTestSegment::qryBertOperNum(BertOperType operation) const {
-    switch (operation) {
-    case BertOperType::write:
-        return bertPoints_.writes;
-    case BertOperType::readErrors:
-        return bertPoints_.errorReads;
-    case BertOperType::readQuality:
-        return bertPoints_.qualityReads;
-    default:
-        return 0;
-    }
+    const CTestModuleInfo* readChannel = environment().getTestModuleInfo(TestModule::readChannel);
+    auto points = [&](const CTestPrimitive& primitive) {
+        const CTestModule* module = primitive.searchTestModule(readChannel);
+        return module && module->bertOperation() == operation ? 1 : 0;
+    };
+    return times(loops_, primitives_.sum(nullptr, points));
 }
 
 // Set-up
@@ -162,7 +160,18 @@ void CTestSegment::setNos(int sectors) {
     if (isSetup()) update(changed::kWholeSegment);
 }
 
+CTestSegment::GateBasis CTestSegment::gateBasis() const {
+    GateBasis basis{environment().system().qryTriggerDelay(), {}};
+    for (const CTestPrimitive* primitive : primitives_.members())
+        basis.fixedSenseCurrents.push_back(primitive->qryTestParameterMode(TestParameterType::senseCurrent));
+    return basis;
+}
+
 void CTestSegment::execUpdate() {
+    if (GateBasis basis = gateBasis(); basis != gateBasis_) {
+        gateBasis_ = std::move(basis);
+        update(changed::kGate);
+    }
     setSegment(pending_);
     pending_ = 0;
 }

@@ -61,7 +61,7 @@ public:
             if (follows(subject)) return true;
         return primitives_.any([&](const CTestPrimitive& primitive) { return primitive.isUsedIn(subject); });
     }
-    /// Its points on the read channel, as last programmed.
+    /// Its points on the read channel.
     std::int32_t qryBertOperNum(BertOperType operation) const;
 
     // For sequences. Each setup() that was counted, also one that failed, is followed by one free().
@@ -80,6 +80,16 @@ public:
 private:
     class Programmer;
 
+    /// What gates depend on that changes without notice: the main trigger delay, which each sequence sets for itself,
+    /// and whether the sense current of each primitive is absolute.
+    struct GateBasis {
+        double mainTriggerDelay = 0.0;
+        std::vector<bool> fixedSenseCurrents;
+
+        bool operator==(const GateBasis&) const = default;
+    };
+
+    GateBasis gateBasis() const;
     void setSegment(UpdateFlags flags);
     void delSegment();
 
@@ -88,10 +98,8 @@ private:
     int setups_ = 0;
     int sectors_ = -1; // of the sequence that was set up or run last
     UpdateFlags pending_ = changed::kAll;
+    GateBasis gateBasis_; // of the gates that the modules have
     CTestSegmentId ids_;
-    struct {
-        std::int32_t writes = 0, errorReads = 0, qualityReads = 0;
-    } bertPoints_;
 };
 
 } // namespace core

@@ -116,7 +116,7 @@ private:
 
     std::int32_t qryTrigInt(const Points& points, std::size_t point) const;
     std::int16_t qryTrigPat(const CTestPrimitive& primitive) const;
-    std::vector<std::int16_t> bertOperations(const Part& part);
+    int registersPerPoint(const Part& part) const;
     Gates qryGateData(const Part& part) const;
     GateTiming calcGateTime(const CTestPrimitive& primitive, const CTestModule& module) const;
     GateTiming calcBertGateTime(const CTestModule& module) const;
@@ -294,12 +294,13 @@ void CTestSegment::Programmer::setSegBert() {
     if (!stale(kWritePatterns | kRegisters | kGates)) return;
     const Part part = partOf(TestModule::readChannel);
 
-    send(Kind::readChannelOperation, bertOperations(part));
+    send(Kind::readChannelOperation,
+         listOf(part.size(), [&](auto i) { return system_.qryBertOper(part.module(i).bertOperation()); }));
     if (stale(kWritePatterns))
         send(Kind::readChannelDataSegment,
              listOf(part.size(), [&](auto i) { return part.pattern(i).qryBertDatPatId(); }));
     if (stale(kRegisters)) {
-        const int registers = segment_.qryTestParameterElemCoun(Parameter::registers);
+        const int registers = registersPerPoint(part);
         std::vector<CBertRegElem> elements;
         if (part.size() > 0) elements = segment_.qryTestRegisterList(segment_.sectors_, Operation::any, part.info);
         const RegisterLists lists(elements, registers);
@@ -313,18 +314,13 @@ void CTestSegment::Programmer::setSegBert() {
     }
 }
 
-/// Counts them for the segment, too.
-std::vector<std::int16_t> CTestSegment::Programmer::bertOperations(const Part& part) {
-    const auto operations = listOf(part.size(), [&](auto i) {
-        const CTestModule& module = part.module(i);
-        if (module.qryTestOperation() != Operation::read) return BertOperType::write;
-        if (module.option() == TestOption::channelQuality) return BertOperType::readQuality;
-        return module.option() == TestOption::bitErrorRateDummy ? BertOperType::readDummy : BertOperType::readErrors;
-    });
-    auto count = [&](BertOperType type) { return static_cast<std::int32_t>(std::ranges::count(operations, type)); };
-    segment_.bertPoints_ = {count(BertOperType::write), count(BertOperType::readErrors),
-                            count(BertOperType::readQuality)};
-    return listOf(part.size(), [&](auto i) { return system_.qryBertOper(operations[i]); });
+/// As many as the segment sets, or as a primitive that does not follow the segment, if that is more.
+int CTestSegment::Programmer::registersPerPoint(const Part& part) const {
+    int registers = segment_.qryTestParameterElemCoun(Parameter::registers);
+    for (const CTestPrimitive* primitive : part.points)
+        if (primitive->qryTestParameterMode(Parameter::registers))
+            registers = std::max(registers, primitive->qryTestParameterElemCoun(Parameter::registers));
+    return registers;
 }
 
 // Gates

@@ -62,7 +62,6 @@ int stepsOf(const CTestSegment& segment, const HardwareSequence& sequence, int s
 
 CTestSequence::CTestSequence(CTestEnvironment* environment, int sectors)
     : CTestObjectHndl(environment, kObjectType), sectors_(sectors), configuration_(system()),
-      mainTriggerDelay_(system().qrySysTrigDelay(TestMainTrigDelayMode::automatic)),
       results_(std::make_unique<SequenceResults>(system())) {
     kTestSource.require(1 <= sectors && sectors <= std::numeric_limits<std::int16_t>::max());
 }
@@ -151,21 +150,19 @@ void CTestSequence::updateTriggerPorts() { stale_ |= kOfHeadInterface; }
 void CTestSequence::setup() {
     if (!isCompleted()) kTestSource.raise(tkr7300_ERROR_SEQ_IN_EDIT);
     const bool first = !setup_;
-    if (first)
-        checkType();
-    else
+    if (!first) {
+        updateMainTriggerDelay();
         updateSegments();
-    try {
-        if (first)
-            setupFirst();
-        else
-            execUpdateNop();
-    } catch (...) {
-        ignoreErrors([this] { free(); });
-        throw;
     }
+    undoingOnFailure(
+        [&] {
+            checkType();
+            first ? setupFirst() : execUpdateNop();
+        },
+        [this] { free(); });
 }
 
+/// Also before each run, since a new loop count can break the rules.
 void CTestSequence::checkType() {
     spectrum_ = endsWithSpectrum(TestModule::spectrumAnalyser);
     optSpectrum_ = endsWithSpectrum(TestModule::optSpectrumAnalyser);
@@ -222,11 +219,7 @@ void CTestSequence::updateMainTriggerDelay() {
     Mode mode = configuration_.get<Mode>(TestConfigType::mainTriggerDelayMode);
     if (mode != Mode::minimum && mode != Mode::trackOffsetCompensation) mode = Mode::automatic;
     const double delay = system().qrySysTrigDelay(mode);
-    const bool moved = system().qryTriggerDelay() != delay;
-    if (moved) system().setTriggerDelay(delay);
-    if (std::exchange(mainTriggerDelay_, delay) == delay && !moved) return;
-    for (CTestSegment* segment : segments_.members())
-        segment->update(changed::kGate);
+    if (system().qryTriggerDelay() != delay) system().setTriggerDelay(delay);
 }
 
 /// A segment may have served a sequence with another number of sectors meanwhile.

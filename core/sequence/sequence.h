@@ -156,7 +156,6 @@ private:
     bool setup_ = false;
     std::size_t segmentsSetUp_ = 0;               // fewer than all while a set-up is under way
     bool spectrum_ = false, optSpectrum_ = false; // it ends with a spectrum on that analyser
-    double mainTriggerDelay_;                     // with which the segments' gates were computed
     CTestSequenceId ids_;
     SequenceKinds stale_; // hardware sequences that must be built again
 

@@ -18,6 +18,7 @@ void CTestSequence::exec() {
         kTestSource.raise(tkr7300_ERROR_SEQ_NOT_SETUP);
     environment().setCurrent(this);
     settingChange();
+    checkType();
 
     applyBertSettings();
     updateMainTriggerDelay();
@@ -34,12 +35,7 @@ void CTestSequence::exec() {
     ampGainAtExec_ = system().qryAmpGain();
     execSequence();
 
-    try {
-        if (fetchAfterRun_) fetchResult();
-    } catch (...) {
-        settingChange();
-        throw;
-    }
+    if (fetchAfterRun_) undoingOnFailure([this] { fetchResult(); }, [this] { settingChange(); });
     executionEnded_ = true;
 }
 

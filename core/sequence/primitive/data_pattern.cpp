@@ -40,6 +40,11 @@ CTestDataPattern::~CTestDataPattern() {
 void CTestDataPattern::close() {
     reference_.reset();
     content_ = {}; // the module holds nothing that a setter could find unchanged
+    freeIds();
+}
+
+/// They are forgotten whatever the module answers.
+void CTestDataPattern::freeIds() {
     ISysModule& system = environment().system();
     FirstError error;
     for (std::int16_t& id : ids_) {
@@ -73,7 +78,7 @@ void CTestDataPattern::set(CTestDataPattern* other) {
 }
 
 void CTestDataPattern::change(const Content& content, std::int64_t period) {
-    if (content != content_) replace(content, period);
+    if (lost_ || content != content_) replace(content, period);
 }
 
 void CTestDataPattern::replace(const Content& content, std::int64_t period) {
@@ -89,9 +94,22 @@ void CTestDataPattern::programOrRecover(const Content& content) {
     const auto formerIds = ids_;
     FirstError error;
     error.attempt([&] { program(content); });
-    if (error.occurred()) error.attempt([&] { program(content_); });
+    lost_ = error.occurred();
+    if (lost_) error.attempt([&] { recoverPattern(); });
     if (ids_ != formerIds) environment().updateDataPattern(this, false);
     error.raise();
+}
+
+/// A command that failed may still have been carried out. Then an id names a place that is empty, which cannot be
+/// freed again, and from which a sequence would write nothing.
+void CTestDataPattern::recoverPattern() {
+    try {
+        program(content_);
+    } catch (const CTestErrorInfo&) {
+        ignoreErrors([this] { freeIds(); });
+        program(content_);
+    }
+    lost_ = false;
 }
 
 void CTestDataPattern::program(const Content& content) {
@@ -148,7 +166,7 @@ void CTestDataPattern::programReadChannel(const Content& content) {
 
 void CTestDataPattern::setPatErase(ModuleErasType type) {
     if (handOn([&](auto& other) { other.setPatErase(type); })) return;
-    if (isPatErase() && eraseTypeQ() == type) return;
+    if (!lost_ && isPatErase() && eraseTypeQ() == type) return;
     if (type == ModuleErasType::ac && module_ == TestModule::dataGenerator)
         replace({.type = Type::erase, .eraseType = type, .fluxRate = environment().qryErasFreq()}, 1);
     else
@@ -269,6 +287,10 @@ double CTestDataPattern::clockFor(double bitRate) const {
     if (!hasOwnClock()) return bitRate;
     if (isPatTypeFlux()) return content().fluxRate;
     return isPatErase() ? qryDatGenPatErasDCPosFreq(bitRate) : qryPatRollOff(bitRate);
+}
+
+double CTestDataPattern::frequencyAt(double bitRate) const {
+    return (qryPatType() == Type::repetitiveFlux ? qryPatRepFlux() : bitRate) / qryRepPer();
 }
 
 int CTestDataPattern::qryPatRep() const { return contentOf(Type::repetitive).repetition; }

@@ -77,6 +77,8 @@ public:
     double qryPatRollOff(double bitRate) const;
     double qryDatGenPatErasDCPosFreq(double bitRate) const;
     double clockFor(double bitRate) const;
+    /// The transitions a second that a read of this pattern expects.
+    double frequencyAt(double bitRate) const;
 
     /// As the module holds it.
     void qryPatData(std::int32_t* bits, char* data) const;
@@ -114,6 +116,8 @@ private:
     void change(const Content& content, std::int64_t period);
     void replace(const Content& content, std::int64_t period);
     void programOrRecover(const Content& content);
+    void recoverPattern();
+    void freeIds();
     void program(const Content& content);
     void programDataGenerator(const Content& content);
     void programReadChannel(const Content& content);
@@ -121,6 +125,7 @@ private:
     TestModule module_;
     Link<CTestDataPattern> reference_;
     Content content_;
+    bool lost_ = false; // a failure has left the module without that content
     int period_ = 1;
     bool precompensated_ = false;
     double minBitRate_ = 0.0, maxBitRate_ = 0.0;

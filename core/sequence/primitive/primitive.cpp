@@ -120,6 +120,12 @@ void CTestModule::qryTestProperty(TestProperty property, TestGateMode& mode) con
     mode = gate_.mode;
 }
 
+BertOperType CTestModule::bertOperation() const {
+    if (operation_ != TestOperation::read) return BertOperType::write;
+    if (option_ == TestOption::channelQuality) return BertOperType::readQuality;
+    return option_ == TestOption::bitErrorRateDummy ? BertOperType::readDummy : BertOperType::readErrors;
+}
+
 void CTestModule::print(std::ostream& out) const {
     out << "      Module: " << qryObjHndl() << " ope=" << operation_ << " opt=" << option_
         << " repCoun=" << repetitions_ << std::endl;

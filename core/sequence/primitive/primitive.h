@@ -53,6 +53,8 @@ public:
     TestGateMode qryGateMode() const;
     const Gate& gate() const { return gate_; }
     TestOption option() const { return option_; }
+    /// Of a module on the read channel.
+    BertOperType bertOperation() const;
     /// Null for a move.
     CTestDataPattern* pattern() const { return pattern_.get(); }
 

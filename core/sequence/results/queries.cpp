@@ -73,13 +73,14 @@ Waveform waveformOf(TestModule module, TestOption option) {
     kTestSource.raise(tkr7300_ERROR_INV_PARAMETER);
 }
 
-/// Of the signal at each point that a module has in a segment.
-std::vector<double> frequenciesOf(const CTestSegment& segment, int sectors, const CTestModuleInfo* info) {
-    const auto points = segment.qryTestList(sectors, TestOperation::any, info);
-    std::vector<double> frequencies =
-        segment.qryTestList(TestParameterType::bitRate, sectors, TestOperation::any, info);
-    for (std::size_t i = 0; i < points.size(); ++i)
-        frequencies[i] /= points[i]->searchTestModule(info)->pattern()->qryRepPer();
+/// Of the signal at each point at which a module of a primitive reads in a segment, loop after loop.
+std::vector<double> frequenciesOf(const CTestSegment& segment, const CTestPrimitive& primitive,
+                                  const CTestModule& reader, int sectors) {
+    constexpr TestParameterType kBitRate = TestParameterType::bitRate;
+    std::vector<double> frequencies;
+    for (double base : segment.qryTestParameterList(kBitRate))
+        for (double rate : primitive.qryTestParameterList(kBitRate, sectors, TestOperation::read, nullptr, base))
+            frequencies.push_back(reader.pattern()->frequencyAt(rate));
     return frequencies;
 }
 
@@ -207,13 +208,12 @@ std::int32_t CTestSequence::qryResultList(const CTestSegmentList* segmentNode, c
     if (first + (loops - 1) * perLoop + points > buffer.count) kTestSource.raise(tkr7300_ERROR_DATA_CORRUPT);
 
     const Unit unit = values ? unitOfPoints(*reader) : Unit::other;
-    const auto frequencies = unit == Unit::other ? std::vector<double>() : frequenciesOf(segment, sectors_, info);
+    const std::vector<double> frequencies = frequenciesOf(segment, *primitive->member(), *reader, sectors_);
     std::int32_t merged = 0;
-    for (int loop = 0; loop < loops; ++loop) {
-        // The frequency at the first point of a loop stands for all of it.
-        const double gain = unit == Unit::other ? 1.0 : readPathGain(frequencies[frequencies.size() / loops * loop]);
-        const int start = (first + loop * perLoop) * buffer.length;
-        for (int i = start; i < start + points * buffer.length; ++i) {
+    for (int point = 0; point < loops * points; ++point) {
+        const double gain = unit == Unit::other ? 1.0 : readPathGain(frequencies[point]);
+        const int start = (first + point / points * perLoop + point % points) * buffer.length;
+        for (int i = start; i < start + buffer.length; ++i) {
             if (values) *values++ = atHead(buffer.values[i], unit, gain);
             if (statuses) *statuses++ = buffer.statuses[i];
             accumlateStatus(merged, buffer.statuses[i]);
@@ -254,10 +254,8 @@ std::int32_t CTestSequence::qryTestResultWave(const CTestSegmentList* segment, c
     if (!reader) raiseNoMeasurement();
     const TestModule module = reader->qryModule()->qryTestModule();
     const ResultBuffer& buffer = checkTestResultWave(module, option);
-    const std::vector<double> frequencies = frequenciesOf(*segment->member(), sectors_, reader->qryModule());
-    if (frequencies.empty()) raiseNoMeasurement();
 
-    const double gain = readPathGain(frequencies.back());
+    const double gain = readPathGain(frequenciesOf(*segment->member(), *primitive->member(), *reader, sectors_).back());
     const Waveform wave = waveformOf(module, option);
     for (int i = 0; i < buffer.count * buffer.length; ++i)
         values[i] = atHead(buffer.values[i], unitOfColumn(wave, i % buffer.length), gain);

@@ -3,6 +3,7 @@
 #include "core/sequencer/seq_thread.h"
 #include "core/spinstand/route.h"
 #include "core/system/system_module.h"
+#include "rig/instrument.h"
 #include "tests/core/sequence/composer.h"
 #include "tests/support/bench.h"
 #include "tests/support/environment.h"
@@ -162,6 +163,28 @@ TEST_F(CoreSequenceOnRig, RunsOnAfterNewLoopCountsAndAMovedTriggerPort) {
     route(spectrumAnalyser, InstrType::spectrumAnalyser, 8);
     runner.exec(made, true);
     EXPECT_TRUE(bestOnTrack(column(level, 0), std::greater()));
+}
+
+TEST_F(CoreSequenceOnRig, RunsAgainAfterAModuleRefusedToDeleteASegment) {
+    CTestPrimitive* amplitude = read();
+    CTestSequence* made = profile(write(), amplitude);
+    for (auto [module, deletion] : {std::pair{kHeadInterface, "dsp 320 "}, {kDataGenerator, "dsp 514 "}}) {
+        rig::instrument(module)->fail(rig::Fault::refuse, deletion);
+        EXPECT_THROW(made->free(), CTestErrorInfo) << module;
+        made->setup();
+        runner.exec(made, true);
+        EXPECT_TRUE(bestOnTrack(column(amplitude, 0), std::greater())) << module;
+    }
+}
+
+TEST_F(CoreSequenceOnRig, PatternIsWrittenThoughTheAnswerToItsClearingWasLost) {
+    CTestPrimitive* amplitude = read();
+    CTestSequence* made = profile(write(), amplitude);
+    rig::instrument(kDataGenerator)->fail(rig::Fault::refuse, "in ");
+    EXPECT_THROW(pattern()->setPatRep(3), CTestErrorInfo);
+    runner.exec(made, true);
+    const Values volts = column(amplitude, 0);
+    EXPECT_GT(volts.at(kOnTrack), 100 * volts.front());
 }
 
 TEST_F(CoreSequenceOnRig, EachSectorIsReadWithItsOwnStimulus) {

@@ -101,6 +101,13 @@ TEST_F(CorePattern, ModuleGetsTheFormerPatternBackAndSegmentsItsNewId) {
 
     system.failures["patRep"] = 0x80001002;
     EXPECT_RAISES(pattern()->setPatPrbs(9), 0x80001001);
+    writing->execUpdate();
+    EXPECT_EQ(system.segments[7], Values{-1}); // which no module takes
+
+    system.failures.clear();
+    pattern()->setPatRep(2); // a change now, since the module has lost it
+    writing->execUpdate();
+    EXPECT_EQ(system.segments[7], Values{3});
 }
 
 TEST_F(CorePattern, SameUserBitsAreProgrammedAgainAndSegmentsFollow) {

@@ -98,6 +98,27 @@ TEST_F(CoreResults, CalibrationFollowsTheFrequencyOfEachLoop) {
     EXPECT_THAT(waveOf(amplitude, Option::taa), near({10, 1010, 20, 1020}));
 }
 
+TEST_F(CoreResults, CalibrationFollowsThePatternAndSectorOfEachPoint) {
+    CTestPrimitive *fast = read(), *slow = read(), *flux = read(), *sectored = read(parametric, Option::taa, true);
+    auto ownPattern = [&](CTestPrimitive* reading) {
+        CTestDataPattern* made = newPattern();
+        reading->qryTestModuleList()[0]->setTestProperty(TestProperty::dataPattern, made);
+        return made;
+    };
+    for (CTestPrimitive* reading : {fast, slow, flux})
+        reading->setTestParameter(Param::bitRate, 3e8);
+    ownPattern(slow)->setPatRep(6);
+    ownPattern(flux)->setPatRepFlux(1.5e8);
+    sectored->setTestParameter(Param::bitRate, 1e8, 3e8);
+    system.decibelsPerHertz = -20 / 1e8; // a tenth is left at 150 MHz
+    system.points = 5;
+    run(sequence({segment(1, {fast, slow, flux, sectored})}, 2));
+    EXPECT_THAT(resultsOf(fast), near({10, 1010}));
+    EXPECT_THAT(resultsOf(slow), near({2, 102}));
+    EXPECT_THAT(resultsOf(flux), near({30, 1030}));
+    EXPECT_THAT(resultsOf(sectored), near({4, 104, 50, 1050}));
+}
+
 TEST_F(CoreResults, LateFetchNeverTakesThoseOfAnotherRun) {
     CTestPrimitive *amplitude = read(), *level = read(spectrumAnalyser, Option::level);
     CTestSequence* late = sequence({segment(1, {amplitude, level})});

@@ -201,6 +201,24 @@ TEST_F(CoreSegment, ReadChannelGetsOperationsAndRegistersOfEveryPoint) {
     EXPECT_EQ(made->qryBertOperNum(BertOperType::readQuality), 1);
 }
 
+TEST_F(CoreSegment, PrimitiveMaySetMoreRegistersThanItsSegment) {
+    CTestPrimitive* errors = read(readChannel, Option::bitErrorRate);
+    errors->setTestParameterElemCoun(Param::registers, 2);
+    errors->setTestParameter(Param::registers, CBertRegElem{{16, 7, 0, 1}, {17, 3, 2, 5}});
+    setUp(segment(1, {write(readChannel), errors}));
+    EXPECT_EQ(system.segments[27], (Values{-1, -1, 16, 17, 0, 0, 7, 3, 0, 0, 0, 2, 0, 0, 1, 5}));
+}
+
+TEST_F(CoreSegment, SenseCurrentThatBecomesRelativeGetsTimeToSettle) {
+    CTestPrimitive* reading = read();
+    CTestSegment* made = setUp(segment(1, {reading}));
+    for (auto [absolute, delay] : {std::pair{false, 1e-3}, {true, 2e-4}}) {
+        reading->setTestParameterMode(Param::senseCurrent, absolute);
+        made->execUpdate();
+        EXPECT_EQ(system.segments[21], Values{delay});
+    }
+}
+
 TEST_F(CoreSegment, ReadChannelGateHasLimitsOfItsOwn) {
     CTestPrimitive* writing = write(readChannel);
     CTestSegment* made = setUp(segment(1, {writing}));

@@ -56,6 +56,43 @@ TEST_F(CoreSequence, SpectrumIsItsLastPointAndOneModuleWrites) {
     EXPECT_RAISES(sequence({segment(1, {write()}), segment(1, {write(readChannel)})})->setup(), 0x80001225);
 }
 
+TEST_F(CoreSequence, NewLoopCountMustKeepTheseRules) {
+    CTestSegment *spectrum = segment(1, {read(spectrumAnalyser, Option::spectrum)}), *idle = segment(0, {write()});
+    CTestSequence *swept = run(sequence({spectrum})), *mixed = run(sequence({idle, segment(1, {write(readChannel)})}));
+    spectrum->setNumOfLoop(2);
+    idle->setNumOfLoop(1);
+    for (CTestSequence* wrong : {swept, mixed}) {
+        EXPECT_RAISES(wrong->exec(), 0x80001225);
+        EXPECT_RAISES(wrong->setup(), 0x80001225);
+        EXPECT_FALSE(wrong->isSetup());
+    }
+}
+
+TEST_F(CoreSequence, FirstReadsOfASegmentThatHadNoLoopsAreRepeatedAsConfigured) {
+    CTestSegment* reads = segment(0, {read(readChannel, Option::bitErrorRate)});
+    CTestSequence* made = sequence({reads});
+    made->setTestConfig(Config::bertRepetitions, 3);
+    run(made);
+    EXPECT_EQ(env.qryBertRepCoun(), 1);
+    reads->setNumOfLoop(1);
+    made->exec();
+    EXPECT_EQ(env.qryBertRepCoun(), 3);
+}
+
+TEST_F(CoreSequence, SharedSegmentGetsTheGatesOfEachMainTriggerDelay) {
+    CTestSegment* shared = segment(1, {read()});
+    CTestSequence *early = sequence({shared}), *late = sequence({shared}), *between = sequence({segment(1, {move()})});
+    for (CTestSequence* made : {late, between})
+        made->setTestConfig(Config::mainTriggerDelayMode, TestMainTrigDelayMode::trackOffsetCompensation);
+    for (CTestSequence* made : {late, early, between})
+        run(made);
+    system.take();
+    late->exec(); // finds its delay in force, and the segment as `early` left it
+    EXPECT_THAT(kinds("setSeg"), testing::Contains(22));
+    late->exec();
+    EXPECT_EQ(kinds("setSeg"), Kinds{});
+}
+
 TEST_F(CoreSequence, StepsBeyondSixteenBitsAreRefused) {
     CTestSegment* many = segment(1024, {write(dataGenerator, true)});
     CTestSequence* made = sequence({many}, 64);
