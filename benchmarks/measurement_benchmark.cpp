@@ -1,18 +1,26 @@
 // What the software costs a measurement. "share" is the processor time of tkr7300_measureTaa with 100 averages, from
-// building its job to reading its result, over the time that the instruments take. It includes their simulation, so
-// the software's own is less. The mark is 0.01.
+// building its job to reading its result, over the time that the instruments take. The thread that plays the
+// turning disk is left out; the simulation of single commands is not. The mark is 0.01.
+#include "rig/trigger_lines.h"
 #include "tests/support/bench.h"
 #include "tests/support/environment.h"
 #include "tkr7300.h"
 
 #include <benchmark/benchmark.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdint>
 #include <cstdlib>
 #include <ctime>
 
 namespace {
+
+double processorSeconds(clockid_t clock) {
+    timespec time{};
+    clock_gettime(clock, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
 
 bool openOnATrack(std::uint32_t* session, std::int32_t* statuses) {
     const auto& bench = test::kWholeBench;
@@ -31,15 +39,24 @@ void measureTaa(benchmark::State& state) {
     std::int32_t statuses[tkr7300_MAX_RESOURCES];
     if (!openOnATrack(&session, statuses)) state.SkipWithError("the bench does not open");
 
+    // It hears each trigger on the disk's thread, after the instruments.
+    std::atomic<double> diskSeconds = 0;
+    const rig::TriggerInput probe(test::kParametric, rig::TriggerInput::Role::reader, [&](const rig::Trigger&) {
+        diskSeconds = processorSeconds(CLOCK_THREAD_CPUTIME_ID);
+        return platform::Clock::duration{};
+    });
+    const auto softwareSeconds = [&] { return processorSeconds(CLOCK_PROCESS_CPUTIME_ID) - diskSeconds; };
+    tkr7300_measureTaa(session, 0, 1);
+
     double taa = 0, first = 0, second = 0, asymmetry = 0;
-    const std::clock_t processorStart = std::clock();
+    const double before = softwareSeconds();
     const auto start = std::chrono::steady_clock::now();
     for (auto _ : state)
         if (tkr7300_measureTaa(session, 0, 100) != 0 || tkr7300_taa_Q(session, &taa, &first, &second, &asymmetry) != 0)
             state.SkipWithError("the measurement failed");
-    const double processor = static_cast<double>(std::clock() - processorStart) / CLOCKS_PER_SEC;
+    const double software = softwareSeconds() - before;
     const std::chrono::duration<double> elapsed = std::chrono::steady_clock::now() - start;
-    state.counters["share"] = processor / (elapsed.count() - processor);
+    state.counters["share"] = software / (elapsed.count() - software);
     tkr7300_close(session, statuses);
 }
 BENCHMARK(measureTaa)->UseRealTime()->Iterations(5)->Unit(benchmark::kMillisecond);
