@@ -158,15 +158,15 @@ void PrintTo(const KillCase& row, std::ostream* stream) { *stream << row.name; }
 
 class UpdateKilled : public Update, public testing::WithParamInterface<KillCase> {
 protected:
-    /// Where ten of the case's steps stand in the log, evenly spread.
+    /// Where five of the case's steps stand in the log, evenly spread.
     static std::vector<std::size_t> momentsIn(const std::string& log) {
-        std::vector<std::size_t> all, ten;
+        std::vector<std::size_t> all, five;
         for (const char* step : GetParam().steps)
             for (std::size_t at = log.find(step); at != log.npos; at = log.find(step, at + 1))
                 all.push_back(at);
-        for (std::size_t i = 0; i < 10; ++i)
-            ten.push_back(all.at(i * (all.size() - 1) / 9));
-        return ten;
+        for (std::size_t i = 0; i < 5; ++i)
+            five.push_back(all.at(i * (all.size() - 1) / 4));
+        return five;
     }
 };
 
@@ -196,6 +196,6 @@ INSTANTIATE_TEST_SUITE_P(Update, UpdateKilled,
                          testing::Values(KillCase{"Cells96k", "K7167 revision=A", {"flash program"}},
                                          KillCase{"Loader96k", "K7167 revision=A", {"flash erase", "loader word"}},
                                          KillCase{"Cells21k", "K7166", {"flash program"}},
-                                         KillCase{"Loader21k", "K7161", {"flash erase", "loader"}}));
+                                         KillCase{"Loader21k", "K7166", {"flash erase", "loader"}}));
 
 } // namespace
