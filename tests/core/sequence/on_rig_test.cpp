@@ -183,8 +183,12 @@ TEST_F(CoreSequenceOnRig, PatternIsWrittenThoughTheAnswerToItsClearingWasLost) {
     rig::instrument(kDataGenerator)->fail(rig::Fault::refuse, "in ");
     EXPECT_THROW(pattern()->setPatRep(3), CTestErrorInfo);
     runner.exec(made, true);
-    const Values volts = column(amplitude, 0);
-    EXPECT_GT(volts.at(kOnTrack), 100 * volts.front());
+    const double written = column(amplitude, 0).at(kOnTrack);
+
+    pattern()->setPatRep(3);
+    pattern()->setPatRep(2);
+    runner.exec(made, true);
+    EXPECT_NEAR(written / column(amplitude, 0).at(kOnTrack), 1.0, 0.1);
 }
 
 TEST_F(CoreSequenceOnRig, EachSectorIsReadWithItsOwnStimulus) {

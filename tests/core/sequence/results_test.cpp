@@ -225,6 +225,11 @@ TEST_F(CoreResults, ReadChannelGivesFiveValuesForPointsAndSectors) {
     EXPECT_EQ(resultsOf(errors), (Values{2, 102, 202, 302, 0}));
     EXPECT_STATUS(status, 0x80001118);
     EXPECT_EQ(waveOf(errors, Option::bitErrorRateOrQuality), (Values{0, 0, 0, 301, 0, 0, 0, 0, 302, 0}));
+
+    system.pointStatuses = {tkr7300_ERROR_INACCURATE_BER};
+    run(made);
+    waveOf(errors, Option::channelQuality); // without error counts it has the status of the quality
+    EXPECT_STATUS(status, 0x80001118);
 }
 
 TEST_F(CoreResults, RawRecordsOfASectorAreFetchedOnce) {

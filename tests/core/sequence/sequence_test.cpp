@@ -224,7 +224,10 @@ TEST_F(CoreSequence, SpectrumRunsFreelyWithTheAnalysersSettings) {
     made = sequence({segment(1, {read(optSpectrumAnalyser, Option::spectrum)})});
     made->setTestConfig(Config::optSaGateMode, TestGateMode::fractions);
     run(made); // at its narrowest bandwidth
-    EXPECT_THAT(system.take("gate"), testing::Contains("gate 1 1 1e-06 0.0001 0.0014 0 1 1"));
+    const std::string optionalStep = std::to_string(system.optSaModule().convOptSaSpecVbwToEnum(1e4, 1e4));
+    EXPECT_THAT(system.take(),
+                testing::IsSupersetOf(Calls{"gate 1 1 1e-06 0.0001 0.0014 0 1 1", "setupModSsIf 1 0 1",
+                                            "setupModOptSa 0 1 10000 " + optionalStep + " 1 1e+08 3e+08 0 1"}));
 }
 
 TEST_F(CoreSequence, FailedOrAbortedRunCleansUpAndTellsItsFirstError) {
