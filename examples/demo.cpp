@@ -1,5 +1,5 @@
 // A head and a disk as their tester wants to know them: writes a track, and measures its amplitude, its pulse width,
-// its profile and its roll-off. It runs on the bench that K7300_BENCH names, or on the simulated one.
+// its profile, its roll-off and its error rate. It runs on the bench that K7300_BENCH names, or on the simulated one.
 #include <tkr7300.h>
 #include <vmxt7300util.h>
 
@@ -20,6 +20,7 @@ constexpr const char* kResources[] = {
     "VXI0::2::INSTR",   // filter matrix
     "VXI0::3::INSTR",   // data generator
     "VXI0::4::INSTR",   // parametric module
+    "VXI0::5::INSTR",   // read channel
     "GPIB0::18::INSTR", // spectrum analyser
     "ASRL1::INSTR",     // spinstand
 };
@@ -63,14 +64,16 @@ std::vector<double> steps(double first, double step, std::size_t count) {
     return values;
 }
 
-/// A bar for each amplitude; `place` prints where it was taken, in units of `unit`.
-void plot(const char* place, double unit, const std::vector<double>& places, const std::vector<double>& volts) {
+/// A bar for each value. The two formats print where it was taken and the value itself, each in its unit.
+void plot(const char* place, double placeUnit, const std::vector<double>& places, const std::vector<double>& values,
+          const char* value = " %6.1f uV  ", double valueUnit = 1e-6) {
     constexpr double kLongestBar = 50;
-    const double highest = std::ranges::max(volts);
+    const double highest = std::ranges::max(values);
     for (std::size_t i = 0; i < places.size(); ++i) {
-        const double length = highest > 0 ? std::max(0.0, std::round(kLongestBar * volts[i] / highest)) : 0;
-        std::printf(place, places[i] / unit);
-        std::printf(" %6.1f uV  %s\n", volts[i] * 1e6, std::string(static_cast<std::size_t>(length), '#').c_str());
+        const double length = highest > 0 ? std::max(0.0, std::round(kLongestBar * values[i] / highest)) : 0;
+        std::printf(place, places[i] / placeUnit);
+        std::printf(value, values[i] / valueUnit);
+        std::puts(std::string(static_cast<std::size_t>(length), '#').c_str());
     }
 }
 
@@ -142,6 +145,34 @@ void rollOff(const Session& session) {
     plot("  %6.0f Mbit/s", 1e6, bitRates, volts);
 }
 
+void errorRates(const Session& session) {
+    constexpr std::int16_t kOwnData = 31, kOtherData = 32, kHexadecimal = 0, kProfilePoints = 11;
+    constexpr double kBytes = 2e7, kOldDataAt = 2e-6, kProfileRange = 1e-6;
+    session(tkr7300_BER_sectorCount, 8);
+    session(tkr7300_BER_sectorFormat, 100, 4096);
+    session(tkr7300_BER_userPattern, kOwnData, kHexadecimal, 32, "B2E4691D");
+    session(tkr7300_BER_userPattern, kOtherData, kHexadecimal, 32, "D1A73C58");
+    session(tkr7300_BER_selectPattern, kOwnData);
+    session(tkr7300_BER_berDataLoggingMode, 0, 2);
+    session(tkr7300_BER_berMeasByteCount, kBytes);
+
+    double rate = 0;
+    std::int32_t wrongBytes = 0, sectors = 0, notCounted = 0;
+    session(tkr7300_eraseBand, kOldDataAt, 0.25e-6);
+    session(tkr7300_BER_measureBer, kEraseWriteRead, 1);
+    session(tkr7300_BER_ber_Q, &rate, &wrongBytes, &sectors, &notCounted);
+    std::printf("\nError rate %.1e: %d wrong bytes in %d sectors\n", rate, wrongBytes, sectors);
+
+    const std::vector<double> distances = steps(1.75e-6, -0.25e-6, 7);
+    std::vector<double> capabilities(distances.size());
+    session(tkr7300_BER_berMeasByteCount, kBytes / 100);
+    session(tkr7300_BER_747Config, kOtherData, kOldDataAt, kOtherData, kProfilePoints, kProfileRange, 1);
+    session(tkr7300_BER_measure747, std::ssize(distances), distances.data());
+    session(tkr7300_BER_747Data_Q, capabilities.data());
+    std::printf("\nThe 747 curve: the width in which the rate stays below 1e-3, as two neighbours close in\n");
+    plot("  at %4.0f nm   ", 1e-9, distances, capabilities, " %6.0f nm  ", 1e-9);
+}
+
 } // namespace
 
 int main() try {
@@ -155,6 +186,7 @@ int main() try {
     patterns(session);
     profile(session);
     rollOff(session);
+    errorRates(session);
     return EXIT_SUCCESS;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "demo: %s\n", error.what());

@@ -228,8 +228,31 @@ int32_t tkr7300_tripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t
                                      double* leftSlope, double* leftIntercept, double* rightSlope,
                                      double* rightIntercept) {
     clear(leftSlope, leftIntercept, rightSlope, rightIntercept);
-    return result(session, MeasJobType::tripleTrack, &CTripleTrackSeq::profileQ, dataType, profileType, values,
-                  leftSlope, leftIntercept, rightSlope, rightIntercept);
+    return result(session, MeasJobType::tripleTrack, &CTripleTrackSeq::profileQ, dataType, profileType, kCorrected,
+                  values, leftSlope, leftIntercept, rightSlope, rightIntercept);
+}
+
+int32_t tkr7300_measureTripleTrackPositionControl(uint32_t session, int16_t seqType, int16_t measFunc, double start,
+                                                  double stop, int16_t points, int16_t controlled) {
+    return measure<CTripleTrackSeq>({session, kPositionControl | kDriveOn}, MeasJobType::tripleTrack, seqType, measFunc,
+                                    start, stop, points, controlled != 0);
+}
+int32_t tkr7300_setupTripleTrackPositionControl(uint32_t session, int16_t seqType, int16_t measFunc, double start,
+                                                double stop, int16_t points, int16_t controlled, int32_t* handle) {
+    return setup<CTripleTrackSeq>({session, kPositionControl}, handle, MeasJobType::tripleTrack, seqType, measFunc,
+                                  start, stop, points, controlled != 0);
+}
+int32_t tkr7300_tripleTrackPositionControlProfile_Q(uint32_t session, int16_t dataType, int16_t profileType,
+                                                    int16_t correction, double* values, double* leftSlope,
+                                                    double* leftIntercept, double* rightSlope, double* rightIntercept) {
+    clear(leftSlope, leftIntercept, rightSlope, rightIntercept);
+    return result({session, kPositionControl}, MeasJobType::tripleTrack, &CTripleTrackSeq::profileQ, dataType,
+                  profileType, correction, values, leftSlope, leftIntercept, rightSlope, rightIntercept);
+}
+int32_t tkr7300_tripleTrackPositionControlMarkData_Q(uint32_t session, int16_t markType, int16_t profileType,
+                                                     double* levels) {
+    return result({session, kPositionControl}, MeasJobType::tripleTrack, &CTripleTrackSeq::markDataQ, markType,
+                  profileType, levels);
 }
 
 int32_t tkr7300_snrTripleTrackWindowConfig(uint32_t session, int16_t mode, double size, double high, double low) {
@@ -386,8 +409,8 @@ int32_t tkr7300_snrTripleTrackProfile_Q(uint32_t session, int16_t dataType, int1
                                         double* leftSlope, double* leftIntercept, double* rightSlope,
                                         double* rightIntercept) {
     clear(leftSlope, leftIntercept, rightSlope, rightIntercept);
-    return result(session, MeasJobType::snrTripleTrack, &CTripleTrackSeq::profileQ, dataType, profileType, values,
-                  leftSlope, leftIntercept, rightSlope, rightIntercept);
+    return result(session, MeasJobType::snrTripleTrack, &CTripleTrackSeq::profileQ, dataType, profileType, kCorrected,
+                  values, leftSlope, leftIntercept, rightSlope, rightIntercept);
 }
 int32_t tkr7300_measureSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
                                         int16_t points) {
@@ -409,6 +432,6 @@ int32_t tkr7300_snrTripleTrackNsProfile_Q(uint32_t session, int16_t dataType, in
                                           double* leftSlope, double* leftIntercept, double* rightSlope,
                                           double* rightIntercept) {
     clear(leftSlope, leftIntercept, rightSlope, rightIntercept);
-    return result(session, MeasJobType::snrTripleTrackNs, &CTripleTrackSeq::profileQ, dataType, profileType, values,
-                  leftSlope, leftIntercept, rightSlope, rightIntercept);
+    return result(session, MeasJobType::snrTripleTrackNs, &CTripleTrackSeq::profileQ, dataType, profileType, kCorrected,
+                  values, leftSlope, leftIntercept, rightSlope, rightIntercept);
 }

@@ -129,6 +129,18 @@ int32_t tkr7300_tripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t
                                      double* leftSlope, double* leftIntercept, double* rightSlope,
                                      double* rightIntercept);
 
+/* With the position-control option: the same with marks, like the profile under position control. Results and lines
+   are always those of the corrected profiles. The marks' amplitudes are given by rising offset. */
+int32_t tkr7300_measureTripleTrackPositionControl(uint32_t session, int16_t seqType, int16_t measFunc, double start,
+                                                  double stop, int16_t points, int16_t controlled);
+int32_t tkr7300_setupTripleTrackPositionControl(uint32_t session, int16_t seqType, int16_t measFunc, double start,
+                                                double stop, int16_t points, int16_t controlled, int32_t* handle);
+int32_t tkr7300_tripleTrackPositionControlProfile_Q(uint32_t session, int16_t dataType, int16_t profileType,
+                                                    int16_t correction, double* values, double* leftSlope,
+                                                    double* leftIntercept, double* rightSlope, double* rightIntercept);
+int32_t tkr7300_tripleTrackPositionControlMarkData_Q(uint32_t session, int16_t markType, int16_t profileType,
+                                                     double* levels);
+
 /* Triple track by signal-to-noise ratio. Beside the three above it has a band that is erased first (pitch 5e-8 to
    6e-6), thresholds for the ratio (0 to 50) and the noise (0 to 1), two noise constants (0 to 10), and a filter (1
    to 31). */

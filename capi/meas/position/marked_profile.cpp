@@ -25,8 +25,8 @@ MarkLayout layoutOf(CTkr7300MeasBase& meas) {
 
 } // namespace
 
-std::vector<double> MarkedScan::markLevels(std::int16_t markType, const char* name) const {
-    Range{mark_type::kFirst, mark_type::kSecond}.require(markType, name, kJobSource);
+std::vector<double> MarkedScan::markLevels(std::int16_t markType) const {
+    mark_type::kAll.require(markType, "", kJobSource);
     std::vector<double> levels;
     for (const MarkLevels& both : marks)
         levels.push_back(markType == mark_type::kFirst ? both.first : both.second);
@@ -113,7 +113,7 @@ Series CMarkedProfileSeq::profile(std::int16_t direction, std::int16_t dataType,
 }
 
 std::int32_t CMarkedProfileSeq::markDataQ(std::int16_t direction, std::int16_t markType, double* levels) const {
-    const auto of = [&](const MarkedScan& scan, const auto&) { return Series{scan.markLevels(markType, "")}; };
+    const auto of = [&](const MarkedScan& scan, const auto&) { return Series{scan.markLevels(markType)}; };
     return inListOrder(direction, of).copyTo(levels);
 }
 

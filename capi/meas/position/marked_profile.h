@@ -16,7 +16,8 @@ namespace capi {
 /// Which of the two marks a query gives.
 namespace mark_type {
 enum : std::int16_t { kFirst = 101, kSecond = 102 };
-}
+inline constexpr Range kAll{kFirst, kSecond};
+} // namespace mark_type
 
 /// A scan that has run. Its lists are in the order in which it was read.
 struct MarkedScan {
@@ -24,13 +25,13 @@ struct MarkedScan {
     std::vector<MarkLevels> marks;
     std::vector<double> positions;
 
-    /// Of one of mark_type::; any other number is refused by this name.
-    std::vector<double> markLevels(std::int16_t markType, const char* name) const;
+    /// Of one of mark_type::.
+    std::vector<double> markLevels(std::int16_t markType) const;
     /// What the values of its points would have been at these offsets.
     Series movedTo(std::span<const double> offsets, Series values) const;
 };
 
-/// Lives within one run of a job. What the job writes must begin behind the marks.
+/// The marks of one run of a job. What the job writes must begin behind the marks.
 class ProfileMarks {
 public:
     /// Writes the marks around the write offset and measures their reference.

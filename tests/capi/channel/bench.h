@@ -15,13 +15,12 @@ class ChannelBench : public MeasuringSession {
 protected:
     static constexpr std::int16_t kOwnData = 31, kOtherData = 32;
 
-    ChannelBench() { rig::signalModel().reset(); }
-
     /// The bench with the older read channel in place of the newer.
     void openOlder() {
         std::vector<const char*> resources = kWholeBench;
         std::ranges::replace_if(
             resources, [](std::string_view name) { return name == kReadChannel; }, kOlderReadChannel);
+        rig::signalModel().reset();
         open(resources);
         driveOn();
     }

@@ -213,6 +213,41 @@ TEST_F(CapiPositionControl, AProfileKnowsWhereTheHeadReallyWas) {
     EXPECT_STATUS(tkr7300_trackProfilePositionControlMarkData_Q(session, 1, 100, listed.data()), 0x80001003);
 }
 
+TEST_F(CapiPositionControl, ATripleTrackKeepsItsMarksThroughAllThreeProfiles) {
+    constexpr std::int16_t kPoints = 81;
+    ASSERT_STATUS(tkr7300_tripleTrackPositionConfig(session, 0.35e-6, 1), 0);
+    ASSERT_STATUS(tkr7300_tripleTrackWindowConfig(session, 1, 0.4, 1, 0), 0);
+    const auto measure = [&](std::int16_t controlled) {
+        EXPECT_STATUS(tkr7300_eraseBand(session, 1.2e-6, 0.2e-6), 0);
+        EXPECT_STATUS(tkr7300_measureTripleTrackPositionControl(session, 0, 1, -1e-6, 1e-6, kPoints, controlled), 0)
+            << nextError().text;
+        std::array<double, 7> r{};
+        EXPECT_STATUS(tkr7300_tripleTrack_Q(session, 1, 0, &r[0], &r[1], &r[2], &r[3], &r[4], &r[5], &r[6]), 0);
+        return std::array{r[0], r[2], r[5]}; // width, offset and off-track read capability
+    };
+    const auto steady = measure(0);
+    EXPECT_STATUS(tkr7300_tripleTrackPositionControlMarkData_Q(session, 101, 1, upper.data()), kNoResults);
+
+    const auto creeping = creep(0.1e-9); // a scan has 405 triggers, and some 120 pass before the reference
+    EXPECT_THAT(measure(1), Pointwise(DoubleNear(1.5 * kWithin), steady));
+    const auto profile = [&](std::int16_t correction) {
+        std::vector<double> values(kPoints);
+        EXPECT_STATUS(tkr7300_tripleTrackPositionControlProfile_Q(session, 1, 1, correction, values.data(), &upper[0],
+                                                                  &upper[1], &upper[2], &upper[3]),
+                      0);
+        return values;
+    };
+    EXPECT_THAT(profile(1)[50], near(0.5, 0.1));
+    EXPECT_LT(profile(0)[50], 0.43);
+    const auto marks = [&](std::int16_t profileType) {
+        return array(kPoints, tkr7300_tripleTrackPositionControlMarkData_Q, 101, profileType);
+    };
+    EXPECT_GT(marks(3).back(), 2 * marks(1).front());
+    EXPECT_ERROR(tkr7300_tripleTrackPositionControlMarkData_Q(session, 103, 1, upper.data()), 0x80001003, "dataType");
+    EXPECT_ERROR(tkr7300_tripleTrackPositionControlMarkData_Q(session, 101, 4, upper.data()), 0x80001003,
+                 "profileType");
+}
+
 TEST_F(CapiPositionControl, WithoutMarksAProfileIsAPlainOne) {
     double value = 0;
     EXPECT_STATUS(tkr7300_measureTrackProfilePositionControl(session, 2, 1, 1, 1, &value, 1), kInvalidSetup);

@@ -54,9 +54,10 @@ std::optional<Flanks> flanksOfGap(const Curve& curve, double middle, const Range
 } // namespace
 
 CTripleTrackSeq::CTripleTrackSeq(CTkr7300MeasBase& meas, MeasJobType kind, std::int16_t seqType, std::int16_t measFunc,
-                                 double start, double stop, std::int16_t points)
+                                 double start, double stop, std::int16_t points, bool controlled)
     : CSeqJob(meas, kind), function_(checkedFunction(kind, seqType, measFunc)),
-      offsets_(checkedOffsets(meas.core, start, stop, points)), reads_(addParts(seqType)) {}
+      offsets_(checkedOffsets(meas.core, start, stop, points)), controlled_(controlled),
+      gapErasure_(Primitive::erase(meas.core)), reads_(addParts(seqType)) {}
 
 const TripleTrack& CTripleTrackSeq::settings() const {
     if (!isSnrForm()) return meas.settings.tripleTrack;
@@ -65,7 +66,8 @@ const TripleTrack& CTripleTrackSeq::settings() const {
 
 std::array<Read, CTripleTrackSeq::kParts> CTripleTrackSeq::addParts(std::int16_t seqType) const {
     const CMeasPrimitiveSet& set = meas.primitives();
-    std::vector<Segment> track{Segment(meas.core, 1, {set.moveWriteOffset, set.write})};
+    std::vector<Segment> track{
+        Segment(meas.core, 1, {set.moveWriteOffset, controlled_ ? set.profileMarkWriteLast : set.write})};
     if (seqType == seq_type::kEraseWriteRead && isSnrForm()) {
         const EraseBand& band = static_cast<const SnrTripleTrack&>(settings()).eraseBand;
         track.insert(track.begin(), eraseBandSegment(meas, -band.range, band.range, band.pitch));
@@ -73,10 +75,11 @@ std::array<Read, CTripleTrackSeq::kParts> CTripleTrackSeq::addParts(std::int16_t
         track.insert(track.begin(), set.createStandardEraseSegment());
     }
 
-    const Segment gap(meas.core, 1, {set.moveWriteOffset, set.eraseStandard});
+    const Segment gap(meas.core, 1, {set.moveWriteOffset, gapErasure_});
     const auto parts = [&](const Segment& neighbours, const std::vector<Segment>& sideTracks) {
         return std::array{addPart(track, kAlone), addPart({neighbours}, kSqueezed), addPart(sideTracks, kGap)};
     };
+    if (controlled_) return parts(set.tripleTrackMarkedNeighbours, {set.tripleTrackMarkedWrites, gap});
     if (!isSnrForm()) return parts(set.tripleTrackNeighbours, {set.tripleTrackWrites, gap});
     if (typeId() == MeasJobType::snrTripleTrackNs)
         return parts(set.snrTripleTrackNsNeighbours, {set.snrTripleTrackNsWrites, gap});
@@ -85,6 +88,7 @@ std::array<Read, CTripleTrackSeq::kParts> CTripleTrackSeq::addParts(std::int16_t
 
 // Each is a sequence of its own, because the first says where the third writes.
 Read CTripleTrackSeq::addPart(const std::vector<Segment>& writes, Part part) const {
+    if (controlled_) return {Sequence::of(meas.core, writes), {}, 0};
     const Sequence sequence(meas.core);
     for (const Segment& segment : writes)
         sequence.add(segment);
@@ -100,6 +104,7 @@ Read CTripleTrackSeq::addPart(const std::vector<Segment>& writes, Part part) con
 
 void CTripleTrackSeq::run() {
     profiles_ = {};
+    if (controlled_) gapErasure_.gated({gate::kDelayOnly, 2 * meas.settings.profileMarkGates.period()});
     squeeze_ = settings().position.squeeze;
     const Range levels = levelsOf(settings().window);
     for (Part part : {kAlone, kSqueezed}) {
@@ -119,8 +124,14 @@ CTripleTrackSeq::Profile& CTripleTrackSeq::take(Part part) {
     const Read& read = reads_[part];
     function_.tune(meas, read.sequence);
     meas.runner.runSequence(read.sequence.handle());
-    const Series amplitudes = seriesOf(function_.amplitudeType(), read.results());
-    return profiles_[part].emplace(Profile{Curve(offsets_, amplitudes.values), amplitudes.status});
+    std::optional<MarkedScan> scan;
+    if (controlled_) {
+        if (part == kAlone) marks_.emplace(meas); // now that the band has been erased
+        scan = marks_->scan(offsets_, function_);
+    }
+    Series amplitudes = seriesOf(function_.amplitudeType(), scan ? scan->readings : read.results());
+    if (scan) amplitudes = scan->movedTo(offsets_, amplitudes);
+    return profiles_[part].emplace(Profile{Curve(offsets_, amplitudes.values), amplitudes.status, {}, scan});
 }
 
 void CTripleTrackSeq::placeSideTracks(double distance) const {
@@ -132,6 +143,8 @@ void CTripleTrackSeq::placeSideTracks(double distance) const {
     if (typeId() == MeasJobType::snrTripleTrack) {
         set.snrTripleTrackWriteB.value(parameter::kTrackOffset, one);
         set.snrTripleTrackWriteC.value(parameter::kTrackOffset, other);
+    } else if (controlled_) {
+        set.tripleTrackMarkedWrites.sweep(parameter::kTrackOffset, one, other);
     } else {
         (isSnrForm() ? set.snrTripleTrackNsWrites : set.tripleTrackWrites).sweep(parameter::kTrackOffset, one, other);
     }
@@ -179,8 +192,8 @@ void CTripleTrackSeq::snrResultsQ(std::int16_t dataType, std::int16_t centre) co
     kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
 }
 
-std::int32_t CTripleTrackSeq::profileQ(std::int16_t dataType, std::int16_t profileType, double* values,
-                                       double* leftSlope, double* leftIntercept, double* rightSlope,
+std::int32_t CTripleTrackSeq::profileQ(std::int16_t dataType, std::int16_t profileType, std::int16_t correction,
+                                       double* values, double* leftSlope, double* leftIntercept, double* rightSlope,
                                        double* rightIntercept) const {
     if (isSnrForm()) checkDataType(dataType);
     (isSnrForm() ? kSnrProfileTypes : Range{1, kParts}).require(profileType, "profileType", kJobSource);
@@ -190,7 +203,10 @@ std::int32_t CTripleTrackSeq::profileQ(std::int16_t dataType, std::int16_t profi
 
     const Profile& profile = *profiles_[part];
     const double unit = isSnrForm() ? 1 : profiles_[kAlone]->curve.peak().y;
-    std::ranges::transform(profile.curve.points(), values, [&](const Point& point) { return quotient(point.y, unit); });
+    const Curve curve = profile.scan && correction == 0
+                            ? Curve(offsets_, seriesOf(dataType, profile.scan->readings).values)
+                            : profile.curve;
+    std::ranges::transform(curve.points(), values, [&](const Point& point) { return quotient(point.y, unit); });
     if (profile.flanks) {
         *leftSlope = quotient(profile.flanks->left.slope, unit);
         *leftIntercept = quotient(profile.flanks->left.intercept, unit);
@@ -198,6 +214,14 @@ std::int32_t CTripleTrackSeq::profileQ(std::int16_t dataType, std::int16_t profi
         *rightIntercept = quotient(profile.flanks->right.intercept, unit);
     }
     return profile.status;
+}
+
+void CTripleTrackSeq::markDataQ(std::int16_t markType, std::int16_t profileType, double* levels) const {
+    mark_type::kAll.require(markType, "dataType", kJobSource);
+    if (!controlled_) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
+    Range{1, kParts}.require(profileType, "profileType", kJobSource);
+    const Curve byOffset(offsets_, completed(profiles_[profileType - 1]).scan->markLevels(markType));
+    std::ranges::transform(byOffset.points(), levels, &Point::y);
 }
 
 } // namespace capi

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "capi/meas/jobs/track_profile.h"
+#include "capi/meas/position/marked_profile.h"
 
 #include <array>
 #include <cstdint>
@@ -15,9 +16,9 @@ namespace capi {
 class CTripleTrackSeq : public CSeqJob {
 public:
     /// The kind is tripleTrack, snrTripleTrack or snrTripleTrackNs. They differ in their settings and in the parts of
-    /// the turn that they write and read.
+    /// the turn that they write and read. The first of them can run under position control.
     CTripleTrackSeq(CTkr7300MeasBase&, MeasJobType kind, std::int16_t seqType, std::int16_t measFunc, double start,
-                    double stop, std::int16_t points);
+                    double stop, std::int16_t points, bool controlled = false);
 
     void run() override;
     void print(std::uint32_t fileDescriptor) override;
@@ -27,8 +28,9 @@ public:
                           double* peak, double* squeezed, double* offTrackCapability, double* clearance) const;
     /// The two signal-to-noise forms give their profiles only.
     void snrResultsQ(std::int16_t dataType, std::int16_t centre) const;
-    std::int32_t profileQ(std::int16_t dataType, std::int16_t profileType, double* values, double* leftSlope,
-                          double* leftIntercept, double* rightSlope, double* rightIntercept) const;
+    std::int32_t profileQ(std::int16_t dataType, std::int16_t profileType, std::int16_t correction, double* values,
+                          double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept) const;
+    void markDataQ(std::int16_t markType, std::int16_t profileType, double* levels) const;
 
 private:
     enum Part : std::size_t { kAlone, kSqueezed, kGap, kParts };
@@ -36,6 +38,8 @@ private:
         Curve curve;
         std::int32_t status;
         std::optional<Flanks> flanks = {}; // none where no lines fit
+        /// Under position control: what the curve was corrected from.
+        std::optional<MarkedScan> scan = {};
     };
 
     bool isSnrForm() const { return typeId() != MeasJobType::tripleTrack; }
@@ -48,7 +52,11 @@ private:
 
     const AmplitudeFunction function_;
     const std::vector<double> offsets_;
+    const bool controlled_;
+    const Primitive gapErasure_;
+    /// Under position control they only write, and the marks do the scans.
     const std::array<Read, kParts> reads_;
+    std::optional<ProfileMarks> marks_;
     std::array<std::optional<Profile>, kParts> profiles_; // of the last run
     double squeeze_ = 0;                                  // likewise
 };
