@@ -59,9 +59,20 @@ void Instrument::fail(Fault fault, std::string start, int times) {
     isWatched_ = true;
 }
 
+void Instrument::beforeCommands(std::function<void()> listener) {
+    std::lock_guard lock(watchMutex_);
+    listener_ = listener ? std::make_shared<std::function<void()>>(std::move(listener)) : nullptr;
+    isWatched_ = true;
+}
+
 Fault Instrument::command(std::string_view text) {
     if (!isWatched_) return Fault::none;
-    std::lock_guard lock(watchMutex_);
+    std::unique_lock lock(watchMutex_);
+    if (const auto listener = listener_) {
+        lock.unlock();
+        (*listener)();
+        lock.lock();
+    }
     if (isLogging_) log_.emplace_back(text);
     if (!logFile_.empty()) std::ofstream(logFile_, std::ios::app) << text << '\n';
     auto failure = std::ranges::find_if(failures_, [&](const Failure& f) { return text.starts_with(f.start); });

@@ -5,6 +5,7 @@
 #include "platform/visa/device.h"
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -42,6 +43,9 @@ public:
     /// The next `times` commands that begin with `start` fail.
     void fail(Fault fault, std::string start = "", int times = 1);
 
+    /// Called before each command from now on, on the thread that sends it, which it holds up.
+    void beforeCommands(std::function<void()> listener);
+
     /// Logs a command and says how it is to fail. The instrument calls it, or the stand-in that does its work.
     Fault command(std::string_view text);
 
@@ -64,6 +68,7 @@ private:
     std::string logFile_;
     std::vector<std::string> log_;
     std::vector<Failure> failures_;
+    std::shared_ptr<std::function<void()>> listener_;
 };
 
 /// The live instrument behind a resource, "VXI0::3::INSTR"; null when there is none. It is there as soon as a VISA

@@ -1,6 +1,7 @@
 #include "rig/motion_controller.h"
 
 #include "rig/models.h"
+#include "rig/signal_model.h"
 
 #include <charconv>
 #include <limits>
@@ -33,6 +34,13 @@ motion::Variable variableIn(std::string_view name) {
     return *variable;
 }
 
+/// "20,500" in micrometres.
+std::pair<double, double> metresIn(std::string_view text) {
+    const std::size_t comma = text.find(',');
+    if (comma == std::string_view::npos) throw std::runtime_error("not a pair of numbers: " + std::string(text));
+    return {numberIn(text.substr(0, comma)) * 1e-6, numberIn(text.substr(comma + 1)) * 1e-6};
+}
+
 const motion::Wiring& wiringIn(const std::string& type) {
     const motion::Wiring* wiring = motion::wiringOf(type);
     if (!wiring) throw std::runtime_error("no spinstand type (k, h, n, g): " + type);
@@ -46,6 +54,11 @@ const Model<MotionController> kModel("K7840");
 MotionController::MotionController(const BenchEntry& entry)
     : SerialInstrument(entry), machine_(wiringIn(option("type", "k"))),
       delay_(motion::seconds(numberIn(option("delay", "0")) / 1000)), lastLine_(kNoEnd) {
+    const auto [spindleX, spindleY] = metresIn(option("spindle", "0,0"));
+    machine_.displaceSpindle(spindleX, spindleY);
+    const auto [gapX, gapY] = metresIn(option("reader", "0,0"));
+    signalModel().setReaderGap(gapX, gapY);
+
     // Checksums follow the data, unless a setting is a checksum itself.
     for (bool settled : {false, true}) {
         std::istringstream settings(option("set", ""));

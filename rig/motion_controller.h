@@ -8,11 +8,12 @@
 namespace rig {
 
 /// Bench options: `type=` k, h, n or g; `set=M954=25,M13=0` for variables that differ from a spinstand fresh from its
-/// set-up; `delay=` milliseconds before each answer. Faults of commands: refused ones are answered by BELL, garbage is
-/// characters without end.
+/// set-up; `delay=` milliseconds before each answer; in micrometres along X and Y, `spindle=20,500` from the centre of
+/// that set-up to the true one and `reader=1,2` from the writer to the reader. Faults of commands: refused ones are
+/// answered by BELL, garbage is characters without end.
 class [[gnu::visibility("default")]] MotionController : public SerialInstrument {
 public:
-    static constexpr std::string_view kOptions = "type set delay";
+    static constexpr std::string_view kOptions = "type set delay spindle reader";
     explicit MotionController(const BenchEntry& entry);
 
     /// Changes a variable ("M13") as somebody at the machine would. One that shows a moving part keeps the value

@@ -42,19 +42,37 @@ void SignalModel::reset() {
 SignalModel::State SignalModel::initialState() {
     State state{.radius = 0.025,
                 .offset = 0,
+                .gapX = 0,
+                .gapY = 0,
+                .skew = {},
+                .offsetCoefficient = 1,
                 .writeCurrent = kUsualWriteAmperes,
                 .senseCurrent = kUsualSenseAmperes,
                 .headGain = kUsualHeadGainDecibels,
                 .filterGain = 12,
                 .noise = 1,
                 .disk = {}};
-    state.disk.write(state.position(), kWholeTurn, kFirstPattern, saturation(state.writeCurrent));
+    state.disk.write(state.writer(), kWholeTurn, kFirstPattern, saturation(state.writeCurrent));
     return state;
+}
+
+// Over micrometres a track is straight.
+double SignalModel::State::writer() const { return radius - offset * (skew ? offsetCoefficient * std::cos(*skew) : 1); }
+
+double SignalModel::State::reader() const {
+    return writer() + gapX * std::cos(skew.value_or(0)) + gapY * std::sin(skew.value_or(0));
+}
+
+void SignalModel::setHeadPlace(double x, double y) {
+    std::lock_guard lock(mutex_);
+    state_.radius = std::hypot(x, y);
+    state_.skew = std::atan2(y, std::abs(x));
 }
 
 void SignalModel::setHeadRadius(double metres) {
     std::lock_guard lock(mutex_);
     state_.radius = metres;
+    state_.skew.reset();
 }
 
 void SignalModel::moveHeadRadius(double metres) {
@@ -62,14 +80,21 @@ void SignalModel::moveHeadRadius(double metres) {
     state_.radius += metres;
 }
 
-void SignalModel::setHeadOffset(double metres) {
+void SignalModel::setReaderGap(double x, double y) {
+    std::lock_guard lock(mutex_);
+    state_.gapX = x;
+    state_.gapY = y;
+}
+
+void SignalModel::setHeadOffset(double metres, double coefficient) {
     std::lock_guard lock(mutex_);
     state_.offset = metres;
+    state_.offsetCoefficient = coefficient;
 }
 
 double SignalModel::headPositionMetres() const {
     std::lock_guard lock(mutex_);
-    return state_.position();
+    return state_.writer();
 }
 
 void SignalModel::setWriteCurrent(double amperes) {
@@ -112,14 +137,14 @@ void SignalModel::write(const Pattern& pattern, const Arc& gate) {
     std::lock_guard lock(mutex_);
     if (state_.writeCurrent == 0) return;
     ++state_.writes;
-    state_.disk.write(state_.position(), gate, pattern, saturation(state_.writeCurrent));
+    state_.disk.write(state_.writer(), gate, pattern, saturation(state_.writeCurrent));
 }
 
 /// No two writes are in phase: they and the noise add up as powers; `power` gives that of a whole recording.
 template <typename Power>
 double SignalModel::meanVoltsAtHead(const Arc& gate, double noisePower, Power power) const {
     double volts = 0;
-    for (const Disk::Stretch& stretch : state_.disk.listen(state_.position(), gate)) {
+    for (const Disk::Stretch& stretch : state_.disk.listen(state_.reader(), gate)) {
         double sum = noisePower;
         for (const Disk::Sound& sound : stretch.sounds)
             sum += square(sensitivity() * sound.share) * power(*sound.recording);
@@ -137,7 +162,7 @@ double SignalModel::amplitude(const Arc& gate) const {
 Disk::Sound SignalModel::loudest(const Arc& gate) const {
     Disk::Sound loudest{nullptr, 0};
     double most = 0;
-    for (const Disk::Stretch& stretch : state_.disk.listen(state_.position(), gate))
+    for (const Disk::Stretch& stretch : state_.disk.listen(state_.reader(), gate))
         for (const Disk::Sound& sound : stretch.sounds)
             if (const double volts = sound.share * sound.recording->amplitude(); volts > most) {
                 most = volts;
@@ -225,7 +250,7 @@ std::vector<double> SignalModel::readWaveformVolts(double startSeconds, double s
     for (double& sample : volts) // three random numbers add up to 1 rms, nearly like a bell
         sample = gain() * noiseAtHead() * (nextRandom() + nextRandom() + nextRandom());
     // The samples of an oscilloscope are one place of the turn.
-    const std::vector<Disk::Stretch> place = state_.disk.listen(state_.position(), {kMidTurn.start, 0});
+    const std::vector<Disk::Stretch> place = state_.disk.listen(state_.reader(), {kMidTurn.start, 0});
     for (const auto& [recording, share] : place.front().sounds)
         for (std::size_t i = 0; i < samples; ++i)
             volts[i] += gain() * sensitivity() * share *
@@ -240,7 +265,7 @@ double SignalModel::readBitErrorRate(const std::optional<Pattern>& expected) {
     constexpr double guessing = 0.5;
     if (state_.senseCurrent == 0) return guessing;
     double alone = guessing, disturbance = 1;
-    for (const Disk::Trace& trace : state_.disk.tracesNear(state_.position(), kMidTurn)) {
+    for (const Disk::Trace& trace : state_.disk.tracesNear(state_.reader(), kMidTurn)) {
         const double decades = std::abs(trace.distance) / kMetresForTenfoldErrors;
         if (!wanted || *trace.recording == *wanted)
             alone = std::min(alone, kBestErrorRate * std::pow(10, decades + kDecadesOfALostTrack * (1 - trace.whole)));

@@ -31,12 +31,18 @@ public:
     SignalModel();
     void reset();
 
-    // Where the head is: its radius as the spinstand moves it, less the offset of the fine positioner, which counts
-    // towards the spindle.
+    // Where the head is. The spinstand moves the writer, and a positive offset moves it towards the spindle.
+    /// By a stage: X points from the spindle to where the skew is 0, Y to positive skews. Its fine positioner moves
+    /// along X, by the offset times the coefficient with which the head interface makes up for the skew.
+    void setHeadPlace(double x, double y);
+    /// By a spinstand whose fine positioner moves along the radius, by just the offset.
     void setHeadRadius(double metres);
     /// Drift, which no instrument knows of.
     void moveHeadRadius(double metres);
-    void setHeadOffset(double metres);
+    void setHeadOffset(double metres, double coefficient = 1);
+    /// From the writer to the reader; none at first.
+    void setReaderGap(double x, double y);
+    /// The radius of the writer.
     double headPositionMetres() const;
 
     // What drives the head, and how much the signal is amplified on its way to the instruments.
@@ -86,7 +92,9 @@ public:
 
 private:
     struct State {
-        double radius, offset;             // metres
+        double radius, offset, gapX, gapY; // metres
+        std::optional<double> skew;        // radians; only on a stage
+        double offsetCoefficient;
         double writeCurrent, senseCurrent; // amperes
         double headGain, filterGain;       // decibels
         std::uint32_t noise;
@@ -94,7 +102,9 @@ private:
         Instability instability = {};
         std::uint32_t writes = 0;
 
-        double position() const { return radius - offset; }
+        // The radius of each.
+        double writer() const;
+        double reader() const;
     };
 
     static State initialState();

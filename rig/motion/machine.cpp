@@ -26,6 +26,7 @@ constexpr Variable kHeadLoadOutput{'M', 4};
 constexpr Variable kInterlock{'M', 11};
 constexpr Variable kShroudClosed{'M', 13};
 constexpr Variable kLoaderOutputs[] = {{'M', 44}, {'M', 45}};
+constexpr Variable kHeadDownSensor{'M', 51}; // drive face 1
 constexpr int kHomeAll = 9;
 // Each motor has a hundred M variables; these are flags among them.
 constexpr int kAtLimit = 30;
@@ -267,17 +268,26 @@ void Machine::moveStage() {
             }};
 }
 
-/// Tells the signal model where the stage has brought the head. The controller knows neither cassette nor drive face,
-/// so this is the radius for the bench's own head on face 0; with another one each track still has its own place.
+void Machine::displaceSpindle(double xMetres, double yMetres) {
+    spindleX_ = xMetres;
+    spindleY_ = yMetres;
+}
+
+/// Tells the signal model where the stage has brought the head. Only the head's loader tells the face, and nothing the
+/// cassette: this is the place of the bench's own head. With another one each track still has a place of its own.
 void Machine::carryHead() const {
     constexpr double kCountsPerMetre = 1e7;
     constexpr double kHeadOffsetX = 0.0419, kHeadOffsetY = 0.01995;
-    if (!wiring_.spindleCentre) return;
-    const auto metres = [&](int axis) {
-        return (value((*wiring_.spindleCentre)[axis]) - stage_[axis].target()) / kCountsPerMetre;
+    const bool isDown = value(kHeadDownSensor) == 1;
+    // What has been calibrated since the machine was set up does not move its spindle.
+    const auto fromCentre = [&](int axis) {
+        const auto centre =
+            std::ranges::find(wiring_.settings, wiring_.spindleCentre[isDown][axis], &Setting::variable);
+        return (stage_[axis].target() - centre->value) / kCountsPerMetre;
     };
-    signalModel().setHeadRadius(
-        std::hypot(metres(wiring_.firstAxis) - kHeadOffsetX, kHeadOffsetY - metres(1 - wiring_.firstAxis)));
+    const double ySign = isDown ? -wiring_.ySign : wiring_.ySign;
+    signalModel().setHeadPlace(-fromCentre(wiring_.firstAxis) - kHeadOffsetX - spindleX_,
+                               ySign * fromCentre(1 - wiring_.firstAxis) + kHeadOffsetY - spindleY_);
 }
 
 void Machine::home(int motor) {

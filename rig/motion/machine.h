@@ -28,6 +28,9 @@ public:
     void release(Variable variable);
     /// How far beside its target the stage stops, in counts.
     void missTargetBy(double counts) { missBy_ = counts; }
+    /// From the next move on the spindle stands so far from where the machine was set up to expect it, in the
+    /// directions of the signal model.
+    void displaceSpindle(double xMetres, double yMetres);
     /// Makes all checksums right.
     void updateChecksums();
 
@@ -86,7 +89,8 @@ private:
 
     std::array<Ramp, 2> stage_;
     double missBy_ = 0;
-    Ramp spindle_; // rpm, negative for direction 1
+    double spindleX_ = 0, spindleY_ = 0; // metres
+    Ramp spindle_;                       // rpm, negative for direction 1
     std::array<Actuator, 2> unlocked_;
     Actuator clamp_;
     Actuator headLoad_;

@@ -71,9 +71,9 @@ const std::vector<Setting> kFamilyF =
         {{'I', 5}, 3},        {{'I', 228}, 160},     {{'I', 309}, 96},     {{'I', 317}, 0.128},
         {{'I', 319}, 0.128},  {{'P', 824}, 4096},    {{'P', 854}, 25},     {{'P', 856}, 1},
         {{'P', 858}, 1},      {{'P', 859}, 0},       {{'P', 616}, 0},      {{'P', 617}, 1000000},
-        {{'P', 716}, 0},      {{'P', 717}, 1000000}, {{'P', 615}, 700000}, {{'P', 715}, 500000}, // home position
-        {{'P', 626}, 800000}, {{'P', 726}, 500000}, // spindle centre, side 1
-        {{'P', 627}, 780000}, {{'P', 727}, 500000}, // and side 0
+        {{'P', 716}, 0},      {{'P', 717}, 1000000}, {{'P', 615}, 20000},  {{'P', 715}, 500000}, // home position
+        {{'P', 626}, 900000}, {{'P', 726}, 500000}, // spindle centre, side 1
+        {{'P', 627}, 880000}, {{'P', 727}, 500000}, // and side 0
         {{'P', 666}, 300000}, {{'P', 766}, 900000},  {{'P', 667}, 300000}, {{'P', 767}, 900000}, // ramp load, side 0, 1
         {{'P', 668}, 400000}, {{'P', 768}, 600000},  {{'P', 669}, 400000}, {{'P', 769}, 600000}, // media load
         {{'P', 651}, 2},      {{'P', 654}, 500000},  {{'P', 751}, 2},      {{'P', 754}, 500000},
@@ -132,7 +132,8 @@ Wiring familyA(std::string_view type, int firstAxis, const std::vector<Setting>&
         .jogSpeed = {'I', 522},
         .settings = kFamilyA + settings,
         .checksums = kChecksumsA,
-        .spindleCentre = {{{{'M', 127}, {'M', 327}}}},
+        .spindleCentre = {{{{{'M', 127}, {'M', 327}}}, {{{'M', 126}, {'M', 326}}}}},
+        .ySign = +1,
     };
 }
 
@@ -155,6 +156,8 @@ Wiring familyF(std::string_view type, const std::vector<Setting>& settings) {
         .jogSpeed = {'I', 322},
         .settings = kFamilyF + settings,
         .checksums = kChecksumsF,
+        .spindleCentre = {{{{{'P', 627}, {'P', 727}}}, {{{'P', 626}, {'P', 726}}}}},
+        .ySign = -1,
     };
 }
 

@@ -61,8 +61,11 @@ struct Wiring {
 
     std::vector<Setting> settings;
     std::vector<ChecksumGroup> checksums;
-    /// Of drive face 0, in counts of the two stage motors; only on the types that carry the rig's head.
-    std::optional<std::array<Variable, 2>> spindleCentre = {};
+    /// The calibration of drive face 0 and 1, in counts of the two stage motors. As set up it is right.
+    std::array<std::array<Variable, 2>, 2> spindleCentre;
+    /// How the counts of the other axis than firstAxis run with the head's Y on drive face 0; on face 1 they run the
+    /// other way. Those of firstAxis always run against its X.
+    double ySign;
 };
 
 /// The wiring of type "k", "h", "n" or "g"; null for another.

@@ -63,7 +63,7 @@ TEST_F(Stage, HeadPositionsFollowTheSpindleCentreAndTheFace) {
         double x, y; // counts for a head at (0.001, 0.002)
     } cases[] = {
         {"k", 1, 390000, -20000}, {"k", 0, 390000, 20000},  {"g", 1, 390000, -20000},
-        {"h", 1, 790000, 520000}, {"h", 0, 790000, 480000},
+        {"h", 1, 890000, 520000}, {"h", 0, 890000, 480000},
     };
     for (const auto& [type, face, x, y] : cases) {
         SCOPED_TRACE(std::string(type) + std::to_string(face));
