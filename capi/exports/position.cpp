@@ -1,6 +1,7 @@
 #include "tkr7300/position.h"
 
 #include "capi/call.h"
+#include "capi/meas/alignment/auto_alignment.h"
 #include "capi/meas/position/compensation.h"
 #include "capi/meas/position/position_control.h"
 #include "capi/meas/settings/rules.h"
@@ -126,4 +127,8 @@ int32_t tkr7300_autoAlignmentFineTuneSkew(uint32_t session, int16_t count, const
 int32_t tkr7300_autoAlignmentFineTuneSkew_Q(uint32_t session, int16_t* count, double* positiveSkews,
                                             double* negativeSkews) {
     return call(session, &Settings::autoAlignmentFineTuneSkewQ, count, positiveSkews, negativeSkews);
+}
+int32_t tkr7300_autoAlignment(uint32_t session) { return measure<CAutoAlignment>({session, kDriveOn}); }
+int32_t tkr7300_autoAlignmentCurrentState_Q(uint32_t session, char* state) {
+    return result({session, kNoLock}, MeasJobType::autoAlignment, &CAutoAlignment::currentState, state);
 }

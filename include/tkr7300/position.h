@@ -78,6 +78,21 @@ int32_t tkr7300_autoAlignmentFineTuneSkew(uint32_t session, int16_t count, const
 int32_t tkr7300_autoAlignmentFineTuneSkew_Q(uint32_t session, int16_t* count, double* positiveSkews,
                                             double* negativeSkews);
 
+/* Finds the centre of the spindle for the present face, stores it in the spinstand, and leaves the head at that radius
+   with skew 0. It needs a K7840 behind its adapter, a cassette, currents that write and read, and the head near that
+   radius and skew 0: it can walk 6 mm at most. It erases 70 um to either side of the places where it works.
+   tkr7300_ERROR_PEAK_NOT_FOUND when it loses its track. After a failure or an abort the calibration is the old one;
+   only when storing fails does the new one stay in force.
+
+   A success adds a line to AutoAlignUp.log or AutoAlignDown.log in the installation's "bin" directory
+   (tkr7300_ERROR_FILE_ACCESS when that fails, but the centre is stored); a failure writes error.log there. */
+int32_t tkr7300_autoAlignment(uint32_t session);
+
+/* May be called while the alignment runs, from any thread; the text needs room for 512 bytes. It is "Preprocessing",
+   "Rough tune", "Fine tune first step", "Fine tune at skew=0, 10, -10" for each pair, "Storing data", and in the end
+   "Finished", "Aborted" or "Error occurred". */
+int32_t tkr7300_autoAlignmentCurrentState_Q(uint32_t session, char* state);
+
 #pragma GCC visibility pop
 #ifdef __cplusplus
 }

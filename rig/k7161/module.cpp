@@ -274,8 +274,8 @@ void K7161::driveHead() {
     if (!drivesHead_) return;
     const double wanted = position_ + setting(row::headPosFineZero);
     SignalModel& signal = signalModel();
-    signal.setHeadOffset(setting(row::headPosFineStat) != 0 ? std::clamp(wanted, lowestPosition_, highestPosition_)
-                                                            : 0, setting(row::headPosFineCoef));
+    signal.setHeadOffset(setting(row::headPosFineStat) != 0 ? std::clamp(wanted, lowestPosition_, highestPosition_) : 0,
+                         setting(row::headPosFineCoef));
     signal.setWriteCurrent(amplifier_.writeAmperes());
     signal.setSenseCurrent(amplifier_.senseAmperes());
     signal.setHeadGain(20 * std::log10(std::abs(amplifier_.readGain())));

@@ -1,0 +1,128 @@
+#include "adapters/alignment/session.h"
+
+#include "platform/clock.h"
+#include "tkr7300.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace adapters::align {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kHeadLoadTimeout = 5s;
+constexpr double kDiskMillimetres[] = {48, 65, 95};
+constexpr double kAssumedShareOfLimits = 0.6;
+
+/// The oldest types leave the head's loader to the head interface.
+bool loadsByHeadInterface(std::int16_t type) { return type == 3 || type == 4; }
+bool hasOwnLoader(std::int16_t type) { return alignment::signsOf(type) && !loadsByHeadInterface(type); }
+
+} // namespace
+
+CAlignSession::CAlignSession(std::span<const char* const> instruments, const char* serialResource)
+    : testSystem(instruments), spinstand(serialResource), tuning(testSystem.session(), spinstand) {
+    reset();
+}
+
+void CAlignSession::reset() {
+    errorQueue_.clear();
+    const auto signs = alignment::signsOf(spinstand.ask(tkr7840_spinstandType_Q));
+    if (!signs) throw Failure{kUnknownSpinstand};
+    signs_ = *signs;
+
+    double diameter = 0, inner = 0, outer = 0, smallestSkew = 0, largestSkew = 0;
+    spinstand.call(tkr7840_diskSize_Q, &diameter, &inner, &outer, &smallestSkew, &largestSkew);
+    if (std::ranges::count(kDiskMillimetres, std::trunc(diameter * 1000)) == 0) throw Failure{kUnknownSpinstand};
+    radiusMin_ = inner;
+    radiusMax_ = outer;
+    assumedRadius_ = kAssumedShareOfLimits * (inner + outer);
+}
+
+void CAlignSession::queueError(Status status) {
+    char text[tkr7300_TEXT_SIZE] = "";
+    if (platform::status(0x80000000) < status && status < tkr7300_ERROR_INV_SEQ)
+        tkr7300_error_message(testSystem.session(), status, text);
+    else
+        tkr7840_error_message(spinstand.session(), status, text);
+    errorQueue_.push({status, text}, {tkr7300_ERROR_QUEUE_OVERFLOW, "QueueIn()"});
+}
+
+std::int16_t CAlignSession::hgaFace() const {
+    if (hasOwnLoader(spinstand.ask(tkr7840_spinstandType_Q))) return spinstand.ask(tkr7840_headFaceDir_Q) != 1;
+    std::int16_t face = 0;
+    check(tkr7300_hgaFace_Q(testSystem.session(), &face));
+    return face != 0;
+}
+
+std::int16_t CAlignSession::headLoadState() {
+    const std::int16_t type = spinstand.ask(tkr7840_spinstandType_Q);
+    if (loadsByHeadInterface(type)) return static_cast<std::int16_t>(testSystem.headLoadQuery());
+    if (!hasOwnLoader(type)) throw Failure{kUnknownSpinstand};
+    return spinstand.ask(tkr7840_headLoad_Q);
+}
+
+bool CAlignSession::awaitHeadLoad(std::int16_t loaded) {
+    const auto deadline = platform::Clock::now() + kHeadLoadTimeout;
+    while (headLoadState() != loaded)
+        if (platform::Clock::now() > deadline) return false;
+    return true;
+}
+
+void CAlignSession::setDriveState(std::int16_t on) {
+    if (!on) {
+        headLoaded_ = false;
+        check(tkr7300_driveState(testSystem.session(), 0));
+        // What counts is the sensor: the disk must go on turning under a head that is still loaded.
+        tkr7840_headLoad(spinstand.session(), 0);
+        if (!awaitHeadLoad(0)) throw Failure{kTimeout};
+        tkr7840_spindleMotor(spinstand.session(), 0);
+        return;
+    }
+    check(tkr7300_driveState(testSystem.session(), 1));
+    const std::int16_t face = hgaFace();
+    spinstand.call(tkr7840_driveFace, face);
+    spinstand.call(tkr7840_spindleDirection, face);
+    spinstand.call(tkr7840_spindleMotor, 1);
+    spinstand.call(tkr7840_headLoad, 1);
+    if (!awaitHeadLoad(1)) throw Failure{kTimeout};
+    headLoaded_ = true;
+    face_ = face;
+}
+
+std::int16_t CAlignSession::driveStateQ() {
+    std::uint16_t on = 0;
+    check(tkr7300_driveState_Q(testSystem.session(), &on));
+    return on != 0 || spinstand.ask(tkr7840_spindleMotor_Q) != 0 || headLoadState() != 0;
+}
+
+void CAlignSession::stageJog(double distance, std::int16_t direction) {
+    if (headLoadState() == 1) {
+        tkr7840_headLoad(spinstand.session(), 0);
+        if (!awaitHeadLoad(0)) {
+            tkr7840_headLoad(spinstand.session(), 0);
+            throw Failure{kTimeout};
+        }
+    }
+    const alignment::Distance steps[] = {{distance, 0}, {-distance, 0}, {0, distance}, {0, -distance}};
+    if (0 <= direction && direction < std::ssize(steps)) spinstand.stage({}).stageJog(steps[direction]);
+}
+
+void CAlignSession::stageCounters(double* x, double* y) const {
+    const alignment::Counts counts = spinstand.stage(signs()).readCounters();
+    *x = counts.x;
+    *y = counts.y;
+}
+
+void CAlignSession::assumRadius(double radius) {
+    if (!(radiusMin_ <= radius && radius <= radiusMax_)) throw Failure{kInvalidRadius};
+    assumedRadius_ = radius;
+}
+
+void CAlignSession::tuneStart(std::int16_t mode) {
+    if (!headLoaded_) throw Failure{tkr7300_ERROR_INV_DRIVE_CONDITION};
+    tuning.tuneStart(mode, signs(), assumedRadius_);
+}
+
+} // namespace adapters::align
