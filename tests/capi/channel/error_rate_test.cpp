@@ -3,8 +3,9 @@
 #include "tests/capi/channel/bench.h"
 
 #include <array>
-#include <functional>
+#include <chrono>
 #include <numeric>
+#include <semaphore>
 
 namespace test {
 namespace {
@@ -172,10 +173,17 @@ TEST_F(CapiErrorRate, TheLargestJobsFitIntoTheModules) {
 TEST_F(CapiErrorRate, AnAbortedSweepLeavesTheRegistersAsTheyWere) {
     const std::vector<std::int32_t> addresses{1, 2}, msbs(2, 7), lsbs(2, 0), values(200, 9);
     succeeds(tkr7300_BER_channelIcRegister(session, 2, 7, 0, 0x55));
-    succeeds(tkr7300_trackOffsetUserSettlingTime(session, 1));
+    // The sweep sticks in its third step.
+    std::binary_semaphore stuck{0};
+    const rig::TriggerInput brake(kParametric, rig::TriggerInput::Role::reader, [&, triggers = 0](const auto&) mutable {
+        if (++triggers != 14) return platform::Clock::duration{};
+        stuck.release();
+        return platform::Clock::duration{std::chrono::hours(1)};
+    });
     succeeds(tkr7300_executionMode(session, 0));
     succeeds(tkr7300_BER_measureChannelIcMultipleRegisterSweep(session, 1, 2, &addresses[0], &msbs[0], &lsbs[0], 100,
                                                                &values[0]));
+    stuck.acquire();
     EXPECT_STATUS(read(tkr7300_lastMeasureState_Q), 0xBFFF0030);
     std::int32_t value = 0;
     succeeds(tkr7300_BER_channelIcRegister_Q(session, 2, 7, 0, &value));
