@@ -2,6 +2,7 @@
 
 #include "modules/vmxt7163/commands.h"
 #include "rig/models.h"
+#include "rig/point_walk.h"
 
 #include <algorithm>
 #include <bit>
@@ -341,19 +342,14 @@ std::int16_t K7163::startSequence(DspCommand& command) {
     if (found == state_.sequences.end()) return kNoSequence;
     if (isMeasuring()) return kWrongState;
     state_.isFreeRunning = false;
-    std::int64_t points = 0;
-    for (const Step& step : found->second)
-        points += step.points;
-    auto nextPoint = [this, steps = found->second, step = std::size_t{0},
-                      point = std::int32_t{0}]() mutable -> std::optional<Clock::duration> {
-        for (; step < steps.size(); ++step, point = 0)
-            if (point < steps[step].points) {
-                writePoint(steps[step], static_cast<std::size_t>(point++));
-                return kRevolution;
-            }
-        return std::nullopt;
+    PointWalk walk(found->second);
+    auto nextPoint = [this, walk]() mutable -> std::optional<Clock::duration> {
+        const auto point = walk.next();
+        if (!point) return std::nullopt;
+        writePoint(point->step, point->index);
+        return kRevolution;
     };
-    measure(nextPoint, triggers(points));
+    measure(nextPoint, triggers(walk.points()));
     return 0;
 }
 

@@ -3,6 +3,7 @@
 
 #include "modules/vmxt7167/commands.h"
 #include "rig/channel_data.h"
+#include "rig/point_walk.h"
 #include "rig/signal_model.h"
 
 #include <algorithm>
@@ -64,18 +65,15 @@ std::int16_t K7167::startSequence(DspCommand&) {
     if (isMeasuring()) return kInvalidSetup;
     state_.points.clear();
     applyRegisters(manual::allocSeqRegs.code(), 0);
-    std::int64_t points = 0;
-    for (const Step& step : found->second)
-        points += step.points;
-    auto nextPoint = [this, steps = found->second, step = std::size_t{0},
-                      point = std::int32_t{0}]() mutable -> std::optional<Clock::duration> {
-        for (; step < steps.size(); ++step, point = 0)
-            if (point < steps[step].points) return doPoint(steps[step], static_cast<std::size_t>(point++));
+    PointWalk walk(found->second);
+    auto nextPoint = [this, walk]() mutable -> std::optional<Clock::duration> {
+        if (const auto point = walk.next()) return doPoint(point->step, point->index);
         applyRegisters(manual::allocSeqRegs.code(), 1);
         applyRegisters(manual::allocOperRegs.code(), 0);
         return std::nullopt;
     };
-    measure(nextPoint, {points, backplaneLine(setting(manual::trigSour)), backplaneLine(setting(manual::armSour))});
+    measure(nextPoint,
+            {walk.points(), backplaneLine(setting(manual::trigSour)), backplaneLine(setting(manual::armSour))});
     return 0;
 }
 
