@@ -55,20 +55,17 @@ void Amplifier::currStat(bool on) {
 
 void Amplifier::withCurrentsOff(Refresh refresh, const std::function<void()>& change) {
     const bool wereOn = currents_.currStat_Q();
-    if (wereOn) currents_.switchTo(false);
-    bool isDone = false;
     auto work = [&] {
+        if (wereOn) currents_.switchTo(false); // they may be off also when this fails
         change();
-        isDone = true;
     };
     auto restore = [&] {
         if (wereOn) currents_.switchTo(true);
     };
-    platform::followedBy([&] { platform::followedBy(work, restore); },
-                         [&] {
-                             if (refresh == Refresh::yes || (wereOn && (refresh == Refresh::withCurrentsOn || !isDone)))
-                                 currents_.updateHaStatus();
-                         });
+    auto tellHost = [&] {
+        if (refresh == Refresh::always || wereOn) currents_.updateHaStatus();
+    };
+    platform::followedBy([&] { platform::followedBy(work, restore); }, tellHost);
 }
 
 // Files
@@ -124,9 +121,10 @@ void Amplifier::sendBlock(BlockCode code, std::span<const std::uint32_t> words) 
 }
 
 void Amplifier::updateHaInfo() {
-    withCurrentsOff(Refresh::yes, [this] { fitBlocks(); });
+    withCurrentsOff(Refresh::always, [this] { fitBlocks(); });
 }
 
+/// Its callers have the currents off, and refresh the status themselves.
 void Amplifier::fitBlocks() {
     platform::ignoreErrors([this] { boards_.loadProdInfo(Boards::kAmplifierBoard); });
     enum { ic, control, uha = 4 };
@@ -152,7 +150,7 @@ void Amplifier::fitBlocks() {
 void Amplifier::reload(BlockKind kind) {
     const std::string stem = haInfoFileName_Q(kind);
     if (stem.empty()) port_.errors.errorReport(kInvalidData, kInvalidDataAt);
-    load(kind, stem, Refresh::no);
+    load(kind, stem, Refresh::withCurrentsOn);
 }
 
 void Amplifier::saveHaInfo(std::int16_t kind) {

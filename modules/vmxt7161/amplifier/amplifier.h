@@ -24,8 +24,8 @@ public:
     static constexpr std::size_t kLongestDirectory = 511;
     static constexpr std::size_t kLongestSignalName = 16;
 
-    /// Whether Currents::updateHaStatus() follows.
-    enum class Refresh { no, yes, withCurrentsOn };
+    /// When Currents::updateHaStatus() follows a change.
+    enum class Refresh { always, withCurrentsOn };
 
     Amplifier(CommandPort& port, Boards& boards, Currents& currents);
 
@@ -40,7 +40,7 @@ public:
     void haInfoFilePath(const char* directory);
     const std::string& haInfoFilePath_Q() const { return haInfoDirectory_; }
     /// One block, or with kAllBlocks the board's file and all that it leads to. A wrong file sends nothing.
-    void haInfo(std::int16_t kind, const char* fileName) { load(kind, fileName, Refresh::yes); }
+    void haInfo(std::int16_t kind, const char* fileName) { load(kind, fileName, Refresh::always); }
 
     // The blocks in the module
     void sendBlock(BlockCode code, std::span<const std::uint32_t> words);

@@ -135,7 +135,7 @@ void BlockItems::haCalInfoGain_Q(std::int16_t* rows, std::int16_t* columns, doub
 }
 
 void BlockItems::haCalInfoSensDCR(double gain, double offset, double resistance) {
-    port_.errors.require(std::abs(gain) > 0, kInvalidParameterAt);
+    port_.errors.require(std::abs(static_cast<float>(gain)) > 0, kInvalidParameterAt); // as the module gets it
     haCalInfo_t calibration = qryHaCalInfo();
     calibration.senseDcrValid = 1;
     calibration.senseDcrGain = static_cast<float>(gain);

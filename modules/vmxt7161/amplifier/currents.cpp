@@ -30,8 +30,13 @@ bool isSameRange(const Number& before, const Number& now) {
 
 } // namespace
 
+/// The module may have carried out a command whose answer was lost, and currents that count as off must not flow.
 void Currents::switchTo(bool on) {
-    port_.run(command::currStat, valuesOf(on));
+    auto send = [this](bool state) { port_.run(command::currStat, valuesOf(state)); };
+    platform::undoingOnFailure([&] { send(on); },
+                               [&] {
+                                   if (on && !isOn_) send(false);
+                               });
     isOn_ = on;
 }
 

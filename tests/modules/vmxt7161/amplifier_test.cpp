@@ -128,12 +128,33 @@ TEST_F(K7161Amplifier, ABoardBlockIsSentWithTheCurrentsOffAndReadsBack) {
     EXPECT_TRUE(areCurrentsOn());
 }
 
+TEST_F(K7161Amplifier, AFailedSwitchOfTheCurrentsIsTakenBackSinceTheModuleMayHaveMadeIt) {
+    double ohms = 0;
+    refuse("dsp 250 1");
+    EXPECT_STATUS(vmxt7161_measDCR(session, 2, 0.004, &ohms), kHardwareError);
+    EXPECT_THAT(sent("dsp 250"), ElementsAre("dsp 250 1", "dsp 250 0"));
+    EXPECT_FALSE(areCurrentsOn());
+
+    ASSERT_STATUS(vmxt7161_currStat(session, 1), 0);
+    sent();
+    refuse("dsp 250 0");
+    EXPECT_STATUS(vmxt7161_haBoardInfo(session, 1, 0, 1, "", 0, 0, "", 0, "", 0), kHardwareError);
+    EXPECT_THAT(outline(), ElementsAre("250 0", "250 1", "259", "258", "258", "258", "255", "257"));
+    EXPECT_TRUE(areCurrentsOn());
+
+    // Whoever wants them off never gets them switched on.
+    refuse("dsp 250 0");
+    EXPECT_STATUS(vmxt7161_currStat(session, 0), kHardwareError);
+    EXPECT_THAT(sent(), ElementsAre("dsp 250 0"));
+}
+
 TEST_F(K7161Amplifier, OneItemOfTheCalibrationChangesAndTheOthersStay) {
     const std::int32_t crossings[] = {10, 20};
     const double gains[] = {1, 2, 3}, offsets[] = {4, 5, 6};
     ASSERT_STATUS(vmxt7161_haCalInfoSensStim(session, 2, 33, 3, crossings, gains, offsets, -0.5, 0.25), 0);
     ASSERT_STATUS(vmxt7161_haCalInfoGain(session, 1, 3, offsets, gains, gains), 0);
     ASSERT_STATUS(vmxt7161_haCalInfoSensDCR(session, -2, 0.5, 7), 0);
+    EXPECT_STATUS(vmxt7161_haCalInfoSensDCR(session, 1e-60, 0, 0), kOutOfRange); // it would travel as 0
 
     Line line;
     ASSERT_STATUS(readSenseLine(2, line), 0);
