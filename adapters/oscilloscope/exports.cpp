@@ -53,6 +53,7 @@ int32_t direct(uint32_t handle, Function Driver::*function, Arguments... argumen
     return kBorder.statusOf([&] {
         const auto session = find(handle);
         platform::requirePointers(kInvalidParameter, arguments...);
+        const Session::DirectCall call(*session);
         return mapDsoStatus((session->driver.*function)(session->driverSession, arguments...));
     });
 }
@@ -118,6 +119,7 @@ int32_t tkr7300dso_errorQueryDetect_Q(uint32_t session, uint16_t* on) {
 int32_t tkr7300dso_set_error_callback(uint32_t session, tkr7300dso_ErrorCallback callback, void* userData) {
     return kBorder.statusOf([&] {
         const auto found = find(session);
+        const Session::DirectCall call(*found);
         return mapDsoStatus(found->driver.tkr2960_set_error_callback(found->driverSession, callback, userData));
     });
 }

@@ -40,7 +40,26 @@ std::uint32_t open(const Driver& driver, const char* resource, std::uint16_t idQ
 DsoAdapterSession::DsoAdapterSession(const char* resource, std::uint16_t idQuery, std::uint16_t reset)
     : driverSession(open(driver, resource, idQuery, reset)) {}
 
+DsoAdapterSession::DirectCall::DirectCall(DsoAdapterSession& session) : session_(session) {
+    std::lock_guard lock(session_.callersMutex_);
+    if (session_.isClosing_) throw Failure{kInvalidSession};
+    session_.directCallers_.insert(std::this_thread::get_id());
+}
+
+DsoAdapterSession::DirectCall::~DirectCall() {
+    std::lock_guard lock(session_.callersMutex_);
+    session_.directCallers_.erase(session_.directCallers_.find(std::this_thread::get_id()));
+    session_.callerLeft_.notify_all();
+}
+
+/// The driver's error call-back may close the session, so the calls of this thread are not waited for.
 void DsoAdapterSession::close() {
+    {
+        std::unique_lock lock(callersMutex_);
+        isClosing_ = true;
+        callerLeft_.wait(lock,
+                         [this] { return directCallers_.count(std::this_thread::get_id()) == directCallers_.size(); });
+    }
     std::lock_guard lock(lock_);
     if (!std::exchange(isClosed_, true)) driver.tkr2960_close(driverSession);
 }

@@ -7,8 +7,11 @@
 #include "platform/imports.h"
 #include "tkr2960.h"
 
+#include <condition_variable>
 #include <cstdint>
 #include <mutex>
+#include <set>
+#include <thread>
 
 namespace adapters::dso {
 
@@ -51,8 +54,20 @@ public:
     DsoAdapterSession(const DsoAdapterSession&) = delete;
     DsoAdapterSession& operator=(const DsoAdapterSession&) = delete;
 
-    /// Waits for the member that is running.
+    /// Waits for the calls that other threads have in progress.
     void close();
+
+    /// Keeps the session open for a call that goes straight to the driver, without the lock.
+    class DirectCall {
+    public:
+        explicit DirectCall(DsoAdapterSession& session);
+        ~DirectCall();
+        DirectCall(const DirectCall&) = delete;
+        DirectCall& operator=(const DirectCall&) = delete;
+
+    private:
+        DsoAdapterSession& session_;
+    };
 
     /// The lock for one of the members below. It nests, since the driver's error call-back may call the adapter.
     std::unique_lock<std::recursive_mutex> take();
@@ -94,6 +109,11 @@ private:
 
     std::recursive_mutex lock_; // guards isClosed_, and the driver's settings between the steps of a member
     bool isClosed_ = false;
+
+    std::mutex callersMutex_; // guards the two below
+    std::multiset<std::thread::id> directCallers_;
+    bool isClosing_ = false;
+    std::condition_variable callerLeft_;
 };
 
 } // namespace adapters::dso

@@ -1,5 +1,6 @@
 // The oscilloscope adapter over the stand-in of the maker's driver, whose operations show in the instrument's log.
 #include "adapters/oscilloscope/statuses.h"
+#include "platform/library.h"
 #include "platform/visa/visa.h"
 #include "rig/instrument.h"
 #include "rig/signal_model.h"
@@ -188,16 +189,18 @@ TEST_F(OscilloscopeAdapter, TheSelfTestGetsAMinuteAndTheTimeOutComesBackAlsoAfte
     EXPECT_EQ(result, 0);
 }
 
+/// An error call-back that holds the failing call in its middle.
+struct Gate {
+    static void hold(std::uint32_t, std::int32_t, void* gate) {
+        static_cast<Gate*>(gate)->reached.set_value();
+        static_cast<Gate*>(gate)->open.get_future().wait();
+    }
+    std::promise<void> reached, open;
+};
+
 TEST_F(OscilloscopeAdapter, ACloseWaitsForTheCallInProgressWhileADeviceClearPasses) {
-    // The driver's call-back holds the self test in its middle.
-    struct Gate {
-        std::promise<void> reached, open;
-    } gate;
-    auto hold = [](std::uint32_t, std::int32_t, void* data) {
-        static_cast<Gate*>(data)->reached.set_value();
-        static_cast<Gate*>(data)->open.get_future().wait();
-    };
-    ASSERT_STATUS(tkr7300dso_set_error_callback(session, hold, &gate), 0);
+    Gate gate;
+    ASSERT_STATUS(tkr7300dso_set_error_callback(session, Gate::hold, &gate), 0);
     scope->fail(rig::Fault::refuse, "self_test");
     std::int16_t result = 0;
     char message[256];
@@ -210,6 +213,38 @@ TEST_F(OscilloscopeAdapter, ACloseWaitsForTheCallInProgressWhileADeviceClearPass
     EXPECT_STATUS(testing.get(), kInstrumentError);
     EXPECT_STATUS(closing.get(), 0);
     EXPECT_THAT(sent(), ElementsAre("timeOut?", "timeOut 60000", "self_test", "dcl", "timeOut 10000", "close"));
+}
+
+TEST_F(OscilloscopeAdapter, ACloseWaitsAlsoForACallWithoutTheLock) {
+    Gate gate;
+    ASSERT_STATUS(tkr7300dso_set_error_callback(session, Gate::hold, &gate), 0);
+    scope->fail(rig::Fault::refuse, "dcl");
+    auto clearing = std::async(std::launch::async, tkr7300dso_dcl, session);
+    gate.reached.get_future().wait();
+    auto closing = std::async(std::launch::async, tkr7300dso_close, session);
+    EXPECT_EQ(closing.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+    gate.open.set_value();
+    EXPECT_STATUS(clearing.get(), kInstrumentError);
+    EXPECT_STATUS(closing.get(), 0);
+}
+
+TEST_F(OscilloscopeAdapter, TheErrorCallBackMayCloseItsSession) {
+    auto close = [](std::uint32_t, std::int32_t, void* own) {
+        EXPECT_STATUS(tkr7300dso_close(*static_cast<std::uint32_t*>(own)), 0);
+    };
+    ASSERT_STATUS(tkr7300dso_set_error_callback(session, close, &session), 0);
+    scope->fail(rig::Fault::refuse, "dcl");
+    EXPECT_STATUS(tkr7300dso_dcl(session), kInstrumentError);
+    EXPECT_THAT(sent(), ElementsAre("dcl", "close"));
+}
+
+TEST(OscilloscopeExports, EachOfThe37OrdinalsLeadsToAFunction) {
+    const auto library = platform::Library::load("tkr7300dso_32.dll");
+    for (std::uint32_t ordinal = 0; ordinal <= 38; ++ordinal)
+        EXPECT_EQ(library->find(ordinal) != nullptr, 1 <= ordinal && ordinal <= 37) << ordinal;
+    for (auto [ordinal, name] :
+         {std::pair{1u, "tkr7300dso_init"}, {21, "tkr7300dso_dig"}, {30, "tkr7300dso_acqTime_Q"}})
+        EXPECT_EQ(library->find(ordinal), library->find(name));
 }
 
 TEST_F(OscilloscopeAdapter, AWaveformShowsThePulsesOfTheTrackWithinTheRange) {
