@@ -13,9 +13,10 @@ BUILD_tsan = build-tsan
 test: build
 	ctest --preset $(PRESET) --parallel $(JOBS) --progress
 
-# Without a bench of your own all instruments are simulated, and their time may run faster.
+# Without a bench of your own all instruments are simulated: their time may run faster, and your settings stay out of it.
+SIMULATED = K7300_TIME_SCALE=0.1 K7300_REGISTRY=$(BUILD_$(PRESET))/demo-registry.txt
 demo: build
-	K7300_TIME_SCALE=$(if $(K7300_BENCH),1,0.1) $(BUILD_$(PRESET))/bin/demo
+	$(if $(K7300_BENCH),,$(SIMULATED)) $(BUILD_$(PRESET))/bin/demo
 
 build: packages
 	@test -f $(BUILD_$(PRESET))/build.ninja || cmake --preset $(PRESET)

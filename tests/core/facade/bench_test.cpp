@@ -1,6 +1,7 @@
 // Whole measurements on the simulated bench.
 #include "core/drivers/function_tables.h"
 #include "platform/paths.h"
+#include "rig/built_in_bench.h"
 #include "rig/instrument.h"
 #include "rig/signal_model.h"
 #include "tests/core/facade/fixture.h"
@@ -378,6 +379,7 @@ TEST_F(CoreOnBench, AFailingOpenReleasesEverythingAndKeepsTheFailingStatus) {
 }
 
 TEST_F(CoreOnBench, CloseGoesOnAfterAFailureAndThrowsItAtTheEnd) {
+    environment.bench(rig::kBuiltInBench); // one of its own, since the generator stays broken
     ASSERT_NO_FATAL_FAILURE(open({kDataGenerator, kParametric, kSpinstand}));
     rig::instrument(kDataGenerator)->fail(rig::Fault::refuse, "", rig::Instrument::kAlways);
     const CTestErrorInfo error = errorOf([&] { system->close(system.statuses.data()); });
