@@ -13,7 +13,7 @@ struct ModuleRow {
     DspType type;
     std::uint16_t modelCode;
     std::int16_t pldCount;
-    std::int32_t pldList[2];
+    std::int32_t pldList[2]; // a logic chip goes by the number of its first flash page
     const char* firmwareFile;
     const char* driverLibrary;
 };

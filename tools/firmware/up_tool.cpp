@@ -57,6 +57,11 @@ std::size_t getModuleInfoIndex(const char* rsrc, const Console& console) {
                  module.revision);
 }
 
+Target targetAt(const char* rsrc, const Console& console, EqualRevisions rule) {
+    const ModuleRow& row = UpModuleTable[getModuleInfoIndex(rsrc, console)];
+    return {rsrc, row.type, console, rule, std::span(row.pldList, static_cast<std::size_t>(row.pldCount))};
+}
+
 } // namespace
 
 struct CUpTool::Opened {
@@ -117,11 +122,10 @@ void CUpTool::getModuleInfo(OpeType operation, const char* rsrc, char* name, std
 
 void CUpTool::openDsp(OpeType operation, const char* rsrc) {
     requirePointers(kFailed, rsrc);
-    const Console console(output_);
-    const DspType type = UpModuleTable[getModuleInfoIndex(rsrc, console)].type;
+    const Target target = targetAt(rsrc, Console(output_), rule_);
     operation_ = operationOf(operation).type;
     closeDsp();
-    opened_ = std::make_shared<Opened>(operation, Target{rsrc, type, console, rule_});
+    opened_ = std::make_shared<Opened>(operation, target);
 }
 
 void CUpTool::closeDsp() {
@@ -159,8 +163,7 @@ void CUpTool::fileRevQ(const char* file, char* rev) {
 void CUpTool::confirm(OpeType operation, const char* rsrc, const std::vector<std::string>& files) {
     requirePointers(kFailed, rsrc);
     closeDsp();
-    const Console console = Console(output_).failuresOnly();
-    Opened anew(operation, {rsrc, UpModuleTable[getModuleInfoIndex(rsrc, console)].type, console, rule_});
+    Opened anew(operation, targetAt(rsrc, Console(output_).failuresOnly(), rule_));
     for (const std::string& file : files) {
         anew.programmer->prepare();
         anew.programmer->verify(file.c_str());

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <charconv>
 #include <ranges>
+#include <span>
 
 namespace rigcom {
 
@@ -49,6 +50,23 @@ bool namesNumber(std::string line, std::int16_t wanted) {
     return error != std::errc::result_out_of_range && number == wanted;
 }
 
+/// A line as the controller takes it: squeezed, and without its comment.
+std::string commandsOf(std::string_view line) { return squeezed(line.substr(0, line.find(';'))); }
+
+bool opensBuffer(const std::string& line) {
+    const std::string commands = commandsOf(line);
+    return platform::equalNoCase(line.substr(0, 4), "OPEN") || commands.starts_with("openplc") ||
+           commands.starts_with("openprog");
+}
+
+/// The controller ends a program with a RET that its source need not have. An earlier one has more program behind it.
+bool isFinalReturn(std::span<const std::string> restOfUpload) {
+    std::string rest;
+    for (const std::string& line : restOfUpload)
+        rest += squeezed(line);
+    return rest == "retclose" || rest == "returnclose";
+}
+
 } // namespace
 
 std::string uploadProgram(ServiceLink& link, Program program) {
@@ -64,9 +82,11 @@ std::string uploadProgram(ServiceLink& link, Program program) {
 }
 
 PmacProgramFile::PmacProgramFile(Program program, std::string_view path) : program_(program), lines_(readLines(path)) {
-    const auto opens = [](const std::string& line) { return platform::equalNoCase(line.substr(0, 4), "OPEN"); };
-    const auto opening = std::ranges::find_if(lines_, opens);
-    if (opening != lines_.end() && !namesNumber(*opening, program.number)) throw Failure{kNumberMismatch};
+    const auto opening = std::ranges::find_if(lines_, opensBuffer);
+    if (opening == lines_.end()) return;
+    // Motion and PLC programs share their numbers: a download would erase the one and replace the other.
+    const bool isOtherKind = commandsOf(*opening).starts_with(program.isMotion ? "openplc" : "openprog");
+    if (isOtherKind || !namesNumber(*opening, program.number)) throw Failure{kNumberMismatch};
 }
 
 void PmacProgramFile::requireSendable() const {
@@ -100,7 +120,7 @@ void PmacProgramFile::send(ServiceLink& link) const {
 
 bool PmacProgramFile::leavesBufferOpen() const {
     for (const std::string& line : lines_ | std::views::reverse) {
-        const std::string commands = squeezed(line.substr(0, line.find(';')));
+        const std::string commands = commandsOf(line);
         if (commands.ends_with("close")) return false;
         if (containsAny(commands, {"openplc", "openprog"})) return true;
     }
@@ -113,8 +133,7 @@ void PmacProgramFile::verifyProgram(ServiceLink& link) const {
     for (std::size_t i = 0; i < listed.size(); ++i) {
         const std::string_view line = i < lines_.size() ? lines_[i] : std::string_view();
         if (platform::equalNoCase(line, listed[i])) continue;
-        // The controller ends a motion program with a RET that its source need not have.
-        if (containsAny(line, {"CLOSE"}) && containsAny(listed[i], {"RET"})) break;
+        if (commandsOf(line) == "close" && isFinalReturn(std::span(listed).subspan(i))) break;
         throw Failure{kVerifyError};
     }
     link.pause();

@@ -175,6 +175,27 @@ TEST_F(UpTool, TheRevisionStandsInTheHeaderAndThePageAnywhere) {
     EXPECT_EQ(fileRevision("REV:" + std::string(300, 'r') + "\n-\n"), std::string(195, 'r'));
 }
 
+TEST_F(UpTool, AnImageMayFillItsPlaceToTheLastCell) {
+    const struct {
+        const char* model;
+        OpeType operation;
+        std::string content;
+        std::uint32_t neighbour; // the first cell of what lies behind
+    } cases[] = {
+        {"K7154", OpeType::pld, logicFile(5, "A", "1\n"), 7 * 0x4000},
+        {"K7161", OpeType::pld, logicFile(15, "A", repeated(0x8000 - 21, "1\n")), 13 * 0x8000},
+        {"K7167", OpeType::firmware, "_DP\n0\n" + repeated(763 + 7 * 0x8000, "1\n"), 8 * 0x8000},
+        {"K7167 revision=A", OpeType::firmware, "_DP\n0\n" + repeated(0xFFFC, "1\n") + "_END\n", 4 * 0x10000},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.model);
+        plugIn(row.model).flash().setCell(row.neighbour, 0x5A);
+        EXPECT_STATUS(update(row.operation, row.content), 0);
+        EXPECT_THAT(cells(row.neighbour - 1, 2), ElementsAre(testing::Not(testing::AnyOf(0xFF, 0xFFFF)), 0x5A));
+        tool_.closeDsp();
+    }
+}
+
 TEST_F(UpTool, UnsoundFilesAreRefusedBeforeTheFirstWrite) {
     const std::string boot96k = "0\n0\n41424344\n45000000\n";
     const struct {
@@ -195,6 +216,8 @@ TEST_F(UpTool, UnsoundFilesAreRefusedBeforeTheFirstWrite) {
         {"into the boot program", "K7164", OpeType::firmware, "_DP\n0\n" + repeated(0x1C000, "1\n") + "_END\n"},
         {"no kernel", "K7166", OpeType::firmware, "_DP\n0\n" + repeated(764, "1\n") + "_DX\n0\n1\n1\n"},
         {"eleven full blocks", "K7166", OpeType::firmware, "_DP\n0\n" + repeated(764 + 11 * 0x8000, "1\n")},
+        {"into logic data", "K7167 revision=A", OpeType::firmware, "_DP\n0\n" + repeated(0xFFFD, "1\n") + "_END\n"},
+        {"into logic data", "K7167", OpeType::firmware, "_DP\n0\n" + repeated(764 + 7 * 0x8000, "1\n")},
         {"no page", "K7166", OpeType::pld, "REV:A\n-\n1\n"},
         {"no separator", "K7166", OpeType::pld, "REV:A\nPAGE:16\n"},
         {"negative page", "K7154", OpeType::pld, logicFile(-1, "A", "1\n")},
@@ -202,11 +225,16 @@ TEST_F(UpTool, UnsoundFilesAreRefusedBeforeTheFirstWrite) {
         {"page behind the chip", "K7167 revision=A", OpeType::pld, logicFile(8, "A", "1\n")},
         {"ends behind the chip", "K7166", OpeType::pld, logicFile(18, "A", repeated(0x8000, "1\n"))},
         {"second page missing", "K7154", OpeType::pld, logicFile(7, "A", "1\n")},
+        {"into the calibration", "K7154", OpeType::pld, logicFile(6, "A", "1\n")},
+        {"on the boot program", "K7166", OpeType::pld, logicFile(3, "A", "1\n")},
+        {"into the boot program", "K7167 revision=A", OpeType::pld, logicFile(6, "", repeated(0xFFFC, "1\n"))},
+        {"on the firmware", "K7167 revision=A", OpeType::pld, logicFile(3, "A", "1\n")},
+        {"into the other chip's data", "K7161", OpeType::pld, logicFile(15, "A", repeated(0x8000 - 20, "1\n"))},
         {"over capacity", "K7154", OpeType::pld, logicFile(0, "A", repeated(0x8001, "1\n"))},
         {"too wide", "K7154", OpeType::pld, logicFile(0, "A", "100\n")},
     };
     for (const auto& row : cases) {
-        SCOPED_TRACE(row.why);
+        SCOPED_TRACE(std::string(row.model) + ", " + row.why);
         plugIn(row.model).startLog();
         EXPECT_STATUS(update(row.operation, row.content), 0x80000000);
         for (const char* step : {"flash", "loader word", "loader erase"})

@@ -118,6 +118,9 @@ TEST_F(RigcomTransfers, ABadFileLeavesTheControllerAlone) {
     }
     EXPECT_STATUS(download("; OPEN PLC 14\nopen plc 15 clear\nCLOSE\n"), 0xBFFC0DF7);
     EXPECT_STATUS(download("OPEN PLC 65550 CLEAR\nCLOSE\n"), 0xBFFC0DF7);
+    EXPECT_STATUS(download("  OPEN PLC 15 CLEAR\nCLOSE\n"), 0xBFFC0DF7);
+    EXPECT_STATUS(download("OPEN PROG 2 CLEAR\nCLOSE\n", 2, 0), 0xBFFC0DF7);
+    EXPECT_STATUS(download("open plc 2 clear\nCLOSE\n", 2, 1), 0xBFFC0DF7);
     EXPECT_STATUS(verify("OPEN PLC 15 CLEAR\nCLOSE\n"), 0xBFFC0DF7);
     EXPECT_STATUS(download(kHead + std::string(251, 'X') + "\nCLOSE\n"), 0xBFFC0DF8);
     EXPECT_STATUS(rigcomRestoreData(session, write("wide.dat", "P1=" + std::string(300, '1')).c_str()), 0xBFFC0DF8);
@@ -192,6 +195,10 @@ TEST_F(RigcomTransfers, AProgramIsVerifiedLineByLine) {
     ASSERT_EQ(download(motion, 2, 1), 0);
     EXPECT_EQ(machine->execute("LIST PROG2"), "X(P101)\rRET\r");
     EXPECT_EQ(verify(motion, 2, 1), 0);
+    store("PROG 2", {"X(P101)", "RET", "N10 Y5"});
+    EXPECT_STATUS(verify(motion, 2, 1), 0xBFFC0DF9) << "the controller has a subroutine that the file lacks";
+    store("PROG 2", {});
+    EXPECT_STATUS(verify("CLOSE\nDELETE GATHER\nOPEN PROG 2 CLEAR\nM2=1 ; CLOSE the clamp\nCLOSE\n", 2, 1), 0xBFFC0DF9);
 }
 
 TEST_F(RigcomTransfers, AllProgramsOfAFamilyTravelThroughTheFolderOfItsType) {

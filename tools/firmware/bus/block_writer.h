@@ -15,6 +15,7 @@ namespace firmware {
 class BlockWriter {
 public:
     static constexpr std::uint32_t kBlockWords = 0x8000;
+    static constexpr std::uint32_t kFirstPage = 3; // the number by which logic files name block 0
 
     BlockWriter(const CUpVxiSession& session, Console console) : session_(session), console_(console) {}
 

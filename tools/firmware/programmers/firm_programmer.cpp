@@ -6,6 +6,8 @@
 #include "tools/firmware/programmers/programmer.h"
 #include "tools/firmware/statuses.h"
 
+#include <utility>
+
 namespace firmware {
 
 namespace {
@@ -13,6 +15,12 @@ namespace {
 [[noreturn]] void reportDifference(const Console& console, std::uint32_t address, std::uint32_t found,
                                    std::uint32_t expected) {
     console.fail("Verification Failed!\n  adrs: 0x%08X,  0x%08X <-> 0x%08X\n", address, found, expected);
+}
+
+/// Firmware is written last, and would erase logic data that has been proved already.
+void requireEndBeforeLogic(std::size_t lastPage, std::span<const std::int32_t> logicPages) {
+    if (!logicPages.empty() && std::cmp_greater_equal(lastPage, logicPages.front()))
+        throw Refusal("the firmware would overwrite the logic data");
 }
 
 /// One write of a word's transfer: the word, shifted right and masked, then shifted left into its register.
@@ -69,7 +77,7 @@ constexpr HostInterface kInterface96k = {
 class CUpFlashLoaderMot : public CUpProgrammer {
 public:
     CUpFlashLoaderMot(const Target& target, const HostInterface& host)
-        : console_(target.console), host_(host), session_(target.rsrc) {}
+        : console_(target.console), host_(host), logicPages_(target.logicPages), session_(target.rsrc) {}
 
     void close() override {
         out(host_.control, host_.closeValue);
@@ -89,6 +97,8 @@ public:
 
     void update(const char* file) override {
         const WordStream stream = streamOf(file);
+        if (host_.map.cellsPerPage != 0 && !stream.words.empty())
+            requireEndBeforeLogic((stream.words.size() * host_.addressStep - 1) / host_.map.cellsPerPage, logicPages_);
         prepare();
         awaitStatus(host_.handshakeBit, true);
         out(host_.control, host_.handshakeValue | host_.closeValue);
@@ -171,26 +181,30 @@ private:
 
     const Console console_;
     const HostInterface& host_;
+    const std::span<const std::int32_t> logicPages_;
     CUpVxiSession session_;
 };
 
 class CUpFlashLoader21k : public CUpProgrammer {
 public:
     explicit CUpFlashLoader21k(const Target& target)
-        : console_(target.console), session_(target.rsrc), blocks_(session_, console_) {}
+        : console_(target.console), logicPages_(target.logicPages), session_(target.rsrc), blocks_(session_, console_) {
+    }
 
     void close() override { blocks_.stopLoader(); }
     void prepare() override { blocks_.startLoader(); }
 
     void update(const char* file) override {
-        forEachBlock(file, [this](std::uint32_t block, std::span<const std::uint32_t> words) {
+        const Words image = imageOf(file);
+        requireEndBeforeLogic(BlockWriter::kFirstPage + kFirstBlock + (image.size() - 1) / kBlockWords, logicPages_);
+        forEachBlock(image, [this](std::uint32_t block, std::span<const std::uint32_t> words) {
             blocks_.write(block, words);
             console_.print("..");
         });
     }
 
     void verify(const char* file) override {
-        forEachBlock(file, [this](std::uint32_t block, std::span<const std::uint32_t> words) {
+        forEachBlock(imageOf(file), [this](std::uint32_t block, std::span<const std::uint32_t> words) {
             const Words found = blocks_.read(block, kBlockWords);
             for (std::uint32_t i = 0; i < kBlockWords; ++i) {
                 if ((found[i] ^ words[i]) & kFlashRom21k.cellMask)
@@ -206,17 +220,23 @@ private:
     static constexpr std::uint32_t kMostBlocks = 11; // ten full ones, and that with the sum
     static constexpr std::uint32_t kWordsPerDots = 4096;
 
-    template <typename Use>
-    void forEachBlock(const char* file, Use use) const {
+    /// In whole blocks.
+    Words imageOf(const char* file) const {
         Words image = DspLoadFile(readLines(file, console_)).image21k();
         const std::size_t count = (image.size() + kBlockWords - 1) / kBlockWords;
         if (count > kMostBlocks) throw Refusal("the firmware is larger than its place in the flash");
         image.resize(count * kBlockWords);
-        for (std::uint32_t i = 0; i < count; ++i)
+        return image;
+    }
+
+    template <typename Use>
+    static void forEachBlock(const Words& image, Use use) {
+        for (std::uint32_t i = 0; i < image.size() / kBlockWords; ++i)
             use(kFirstBlock + i, std::span(image).subspan(i * kBlockWords, kBlockWords));
     }
 
     const Console console_;
+    const std::span<const std::int32_t> logicPages_;
     CUpVxiSession session_;
     BlockWriter blocks_;
 };

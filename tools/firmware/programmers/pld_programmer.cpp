@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <utility>
 
 namespace firmware {
 
@@ -49,25 +50,26 @@ struct PldLoader {
     const FlashMap& map;
     std::uint32_t lowestPage; // the number by which files name the chip's first page
     std::uint32_t highestPage;
-    std::uint32_t capacity; // slots
+    std::uint32_t highestLogicPage; // behind it lies the calibration, or the boot program of the 96k family
+    std::uint32_t capacity;         // slots
     Words (*image)(const PldFile&);
     std::string (*instRev)(const ReadSlots&);
 };
 
 // clang-format off
 constexpr PldLoader kPldLoaders[] = {
-    //                                 pages  capacity
-    {DspType::none,   kFlashRomDirect, 0, 7,  0x8000,  directImage, storedDirectRevision},
-    {DspType::dsp96k, kFlashRom96k,    0, 7,  0x20000, image96k,    storedRevision96k},
-    {DspType::dsp21k, kFlashRom21k,    3, 18, 0x40000, image21k,    storedRevision21k},
+    //                                 pages  logic  capacity
+    {DspType::none,   kFlashRomDirect, 0, 7,  6,     0x8000,  directImage, storedDirectRevision},
+    {DspType::dsp96k, kFlashRom96k,    0, 7,  6,     0x20000, image96k,    storedRevision96k},
+    {DspType::dsp21k, kFlashRom21k,    3, 18, 18,    0x40000, image21k,    storedRevision21k},
 };
 // clang-format on
 
 class CUpPldProgrammer : public CUpProgrammer {
 public:
     CUpPldProgrammer(const Target& target, const PldLoader& loader)
-        : console_(target.console), rule_(target.rule), loader_(loader), session_(target.rsrc),
-          flash_(session_, loader.map), blocks_(session_, console_) {}
+        : console_(target.console), rule_(target.rule), loader_(loader), logicPages_(target.logicPages),
+          session_(target.rsrc), flash_(session_, loader.map), blocks_(session_, console_) {}
 
     /// Without a DSP, the flash covers the module's registers while it is shown.
     void close() override {
@@ -77,6 +79,7 @@ public:
     void update(const char* file) override {
         const PldFile data(readLines(file, console_));
         const Words image = imageOf(data);
+        requireOwnPages(data.page, image.size());
         const bool isSameRevision = showRevisions(console_, revisionAt(data.page), data.revision);
         if (isSameRevision && rule_ == EqualRevisions::writeIfDifferent && !compare(data.page, image, Console()))
             return;
@@ -111,6 +114,15 @@ private:
             throw Refusal("the logic data is larger than its place in the flash");
         if (std::ranges::max(image) > loader_.map.cellMask) throw Refusal("a value is wider than the flash");
         return image;
+    }
+
+    /// Reading back proves only the image itself, so what it would erase besides must be ruled out before.
+    void requireOwnPages(std::uint32_t first, std::size_t slots) const {
+        const std::size_t last = first + (slots - 1) / pageSlots();
+        const auto isRunInto = [&](std::uint32_t page) { return first < page && page <= last; };
+        if (logicPages_.empty() || std::cmp_less(first, logicPages_.front()) || last > loader_.highestLogicPage ||
+            std::ranges::any_of(logicPages_, isRunInto))
+            throw Refusal("the logic data would overwrite something else in the flash");
     }
 
     std::string revisionAt(std::uint32_t page) {
@@ -165,6 +177,7 @@ private:
     const Console console_;
     const EqualRevisions rule_;
     const PldLoader& loader_;
+    const std::span<const std::int32_t> logicPages_;
     CUpVxiSession session_;
     CUpFlashRom flash_;
     BlockWriter blocks_;

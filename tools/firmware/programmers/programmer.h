@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 
 namespace firmware {
@@ -32,6 +33,8 @@ struct Target {
     DspType type;
     Console console;
     EqualRevisions rule;
+    /// Where the data of each logic chip begins, ascending. The pages before the first are the DSP firmware's.
+    std::span<const std::int32_t> logicPages = {};
 };
 
 // The first two refuse a module without a DSP.
