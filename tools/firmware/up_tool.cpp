@@ -168,6 +168,7 @@ void CUpTool::confirm(OpeType operation, const char* rsrc, const std::vector<std
         anew.programmer->prepare();
         anew.programmer->verify(file.c_str());
     }
+    anew.programmer->resume();
     anew.close();
 }
 

@@ -124,6 +124,15 @@ TEST_F(Fwloader, EveryFailingStepIsAnErrorAndTheNextRunRepairsIt) {
     }
 }
 
+TEST_F(Fwloader, TheDspRunsAgainAfterTheProof) {
+    plugIn("K7164").startLog();
+    ASSERT_STATUS(update(), 0);
+    EXPECT_THAT(modes(), testing::EndsWith("FFEC FFFC FF8C "));
+    plugIn("K7166").startLog();
+    ASSERT_STATUS(update(), 0);
+    EXPECT_THAT(modes(), testing::EndsWith("FFEC FFFC "));
+}
+
 TEST_F(Fwloader, AFailureLeavesTheModuleInItsNormalMode) {
     plugIn("K7154").startLog();
     module().fail(Fault::refuse, "flash program 0x000005");

@@ -125,6 +125,9 @@ public:
             session_.setMode(kRegistersShown);
     }
 
+    /// Else the flash would stay in the DSP's place, and no driver switches that back.
+    void resume() override { prepare(); }
+
 private:
     static constexpr std::uint16_t kDspInReset = 0xFFFC;
     static constexpr std::uint16_t kLoaderRuns = 0xFF8C;

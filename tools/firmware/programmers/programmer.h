@@ -23,6 +23,8 @@ public:
     virtual void prepare() {}
     virtual void update(const char* file) = 0;
     virtual void verify(const char* file) = 0;
+    /// Follows the proof of an update, if its reading stopped a DSP that the update had left running.
+    virtual void resume() {}
     virtual std::string instRevQ(std::int32_t /*page*/) { return ""; }
     virtual std::string fileRevQ(const char* /*file*/) { return ""; }
 };
