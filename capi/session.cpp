@@ -71,10 +71,13 @@ void CTkr7300App::startDriveCheck() {
     });
 }
 
+// A call that is past the gate may still be building its job. If that job got the core first, the outputs would stay on
+// and the gate closed for as long as it runs, which for a free-running write is for ever.
 void CTkr7300App::makeSafe() {
     lock_.closeGate();
-    core::ignoreErrors([this] { meas_.runner.abort(); });
+    core::ignoreErrors([this] { meas_.runner.halt(); });
     core::ignoreErrors([this] { core_->outputState(false); });
+    meas_.runner.resume();
     lock_.openGate();
 }
 

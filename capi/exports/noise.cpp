@@ -121,7 +121,7 @@ int32_t tkr7300_popcornNoiseCt_Q(uint32_t session, int32_t* positive, int32_t* n
 
 int32_t tkr7300_execHistSample(uint32_t session, int32_t count, double writeDelay, double writeTime, double readDelay,
                                double readTime, double range, int16_t writeMode, int16_t senseMode, int32_t* sections) {
-    return call(session, &JobRunner::execHistSampleOfSelected, count, writeDelay, writeTime, readDelay, readTime, range,
+    return call(session, &CTkr7300Meas::execHistSample, count, writeDelay, writeTime, readDelay, readTime, range,
                 writeMode, senseMode, sections);
 }
 int32_t tkr7300_histSample_Q(uint32_t session, double* levels, int32_t* counts) {

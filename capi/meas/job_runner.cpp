@@ -38,6 +38,11 @@ void JobRunner::exec(CSeqJob& job, bool wait) {
     thread_.exec(&job, wait);
 }
 
+void JobRunner::halt() {
+    halted_ = true;
+    thread_.abort();
+}
+
 void JobRunner::wai(double seconds) {
     if (kMeansNoLimit.contains(seconds)) return thread_.wai(CSeqThread::kNoLimit);
     kTimeouts.require(seconds, "timeout");
@@ -62,7 +67,7 @@ void JobRunner::awaitEndOf(std::uint64_t jobNumber) noexcept {
 
 // The request outlives the job that it ended; it does not concern what the session later runs on its own thread.
 void JobRunner::checkAbort() const {
-    if (thread_.isAbortRequested() && !thread_.isIdle()) kMeasSource.raise(kAborted, "Sequence Aborted");
+    if (halted_ || (thread_.isAbortRequested() && !thread_.isIdle())) kMeasSource.raise(kAborted, "Sequence Aborted");
 }
 
 void JobRunner::finishStep() {
@@ -82,13 +87,6 @@ void JobRunner::execFreeRunWrite() {
     checkAbort();
     core_.initFreeRunWrit();
     finishStep();
-}
-
-void JobRunner::execHistSampleOfSelected(std::int32_t count, double writeDelay, double writeTime, double readDelay,
-                                         double readTime, double range, std::int16_t writeMode, std::int16_t senseMode,
-                                         std::int32_t* sections) {
-    execBuiltIn(&Core::execHistSample, count, answer(core_, &Core::selectPatternQ), writeDelay, writeTime, readDelay,
-                readTime, range, writeMode, senseMode, sections);
 }
 
 } // namespace capi

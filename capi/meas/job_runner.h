@@ -31,6 +31,9 @@ public:
     void exec(CSeqJob&, bool wait);
     /// Returns when the job has ended; from inside the job at once, like `wai`.
     void abort() { thread_.abort(); }
+    /// Aborts like `abort`, and until `resume` also ends every new job before its first step on the instruments.
+    void halt();
+    void resume() { halted_ = false; }
     void wai(double seconds);
     void executeStateQ(std::int16_t* running) const { *running = !thread_.isIdle(); }
     void lastMeasureStateQ(std::int32_t* status);
@@ -57,9 +60,6 @@ public:
         (core_.*measurement)(arguments..., true);
         finishStep();
     }
-    void execHistSampleOfSelected(std::int32_t count, double writeDelay, double writeTime, double readDelay,
-                                  double readTime, double range, std::int16_t writeMode, std::int16_t senseMode,
-                                  std::int32_t* sections);
 
 private:
     void finishStep();
@@ -67,6 +67,7 @@ private:
     Core& core_;
     const ErrorSink errorSink_;
     std::atomic<std::uint64_t> jobNumber_ = 0;
+    std::atomic<bool> halted_ = false;
     bool closed_ = false;
     core::CSeqThread thread_{false};
 };

@@ -3,6 +3,8 @@
 #include "core/errors/recovery.h"
 
 #include <algorithm>
+#include <functional>
+#include <utility>
 
 namespace capi {
 namespace {
@@ -15,6 +17,18 @@ public:
     void run() override { meas.runner.runSequence(sequence); }
 
     std::uint32_t sequence = 0;
+};
+
+/// Puts a step that is no measurement of its own on the job thread, where an abort can reach it.
+class StepJob : public CSeqJob {
+public:
+    StepJob(CTkr7300MeasBase& meas, std::function<void()> step)
+        : CSeqJob(meas, MeasJobType::other), step_(std::move(step)) {}
+
+    void run() override { step_(); }
+
+private:
+    const std::function<void()> step_;
 };
 
 } // namespace
@@ -103,6 +117,19 @@ void CTkr7300Meas::executeSeq(std::uint32_t sequence) {
     auto& job = kept<UserSequenceJob>();
     job.sequence = sequence;
     run(job);
+}
+
+void CTkr7300Meas::execHistSample(std::int32_t count, double writeDelay, double writeTime, double readDelay,
+                                  double readTime, double range, std::int16_t writeMode, std::int16_t senseMode,
+                                  std::int32_t* sections) {
+    StepJob job(*this, [&] {
+        runner.execBuiltIn(&Core::execHistSample, count, answer(core, &Core::selectPatternQ), writeDelay, writeTime,
+                           readDelay, readTime, range, writeMode, senseMode, sections);
+    });
+    if (runner.isInsideJob())
+        job.run();
+    else
+        runner.exec(job, true);
 }
 
 void CTkr7300Meas::dataArea(double innerRadius, std::int32_t tracks, double pitch) {

@@ -61,6 +61,9 @@ public:
     /// For standing and temporary jobs.
     void runUnrecorded(CSeqJob& job) { run(job, Results::none, Returns::atEnd); }
     void executeSeq(std::uint32_t sequence);
+    /// The core's histogram of the selected pattern, to its end. It does not become the last executed job.
+    void execHistSample(std::int32_t count, double writeDelay, double writeTime, double readDelay, double readTime,
+                        double range, std::int16_t writeMode, std::int16_t senseMode, std::int32_t* sections);
 
     /// Gives the last executed job to `reader`, or fails with tkr7300_ERROR_DATA_CORRUPT when that is not a `Job` of
     /// this kind. The job stays meanwhile, so this works beside a running job and without the session's lock, too.

@@ -33,7 +33,7 @@ public:
     virtual void setupUserMeasurement(const char* name, intptr_t userData, int32_t* setup) = 0;
     virtual void setupUserMeasurementDataQ(const char* name, int32_t setup, intptr_t* userData) = 0;
     virtual void lastUserMeasurementDataQ(const char* name, intptr_t* userData) = 0;
-    /// Runs the current job as the execution mode says, and releases it. Not from inside a job.
+    /// The first runs the current job as the execution mode says, the second releases it. Not from inside a job.
     virtual void measureUserMeasurement() = 0;
     virtual void releaseUserMeasurement() = 0;
 

@@ -64,8 +64,9 @@ int32_t tkr7300_measurePopcornNoiseCt(uint32_t session, int32_t count);
 int32_t tkr7300_setupPopcornNoiseCt(uint32_t session, int32_t count, int32_t* handle);
 int32_t tkr7300_popcornNoiseCt_Q(uint32_t session, int32_t* positive, int32_t* negative);
 
-/* Writes the selected pattern and samples the signal after it, 1 to 1000000 times; returns when that is done. The
-   query gives the histogram, 256 levels and their counts. */
+/* Writes the selected pattern and samples the signal after it, 1 to 1000000 times, with the drive on. The read delay
+   counts from the end of the write; range is the largest amplitude to expect. The call returns when that is done or
+   aborted, whatever the execution mode. The query gives the histogram, 256 levels and their counts. */
 int32_t tkr7300_execHistSample(uint32_t session, int32_t count, double writeDelay, double writeTime, double readDelay,
                                double readTime, double range, int16_t writeMode, int16_t senseMode, int32_t* sections);
 int32_t tkr7300_histSample_Q(uint32_t session, double* levels, int32_t* counts);

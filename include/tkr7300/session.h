@@ -76,7 +76,7 @@ int32_t tkr7300_revision_query(uint32_t session, char* revision);
 int32_t tkr7300_idn_Q(uint32_t session, char* revision, char* serialNumber);
 int32_t tkr7300_subIdn_Q(uint32_t session, char** models, char** firmwareRevisions, char** serialNumbers);
 
-/* One instrument, by its module number. One that is not installed has empty texts and the VISA session 0.
+/* One instrument, by its module number (not 7). One that is not installed has empty texts and the VISA session 0.
    Sub-modules 0 to 3 belong to the head interface, 4 to 7 to the filter matrix, 8 to the read channel. */
 int32_t tkr7300_instrRevision_Q(uint32_t session, int16_t module, char* driverRevision, char* firmwareRevision);
 int32_t tkr7300_instrSession_Q(uint32_t session, int16_t module, uint32_t* visaSession);

@@ -81,8 +81,8 @@ int32_t tkr7300_homePos(uint32_t session);
 int32_t tkr7300_rampPosition(uint32_t session, int16_t in); /* 1 in, 0 out */
 int32_t tkr7300_rampPosition_Q(uint32_t session, int16_t* in);
 
-/* How the head is loaded: 0 "Normal", 1 "Rampload", 4112 "Tilt". The list of those that the spinstand has needs room
-   for 3. */
+/* How the head is loaded: 0 "Normal", 1 "Rampload", 4112 "Tilt"; a spinstand component may have other types and names.
+   The list of those that the spinstand has needs room for 3, with a component for 128. */
 int32_t tkr7300_headLoadType(uint32_t session, int16_t type);
 int32_t tkr7300_headLoadType_Q(uint32_t session, int16_t* type);
 int32_t tkr7300_headLoadTypeList_Q(uint32_t session, int16_t* count, int16_t* types);

@@ -1,5 +1,6 @@
 // Jobs in the background: what waits for them, what ends them, and where their errors go.
 #include "tests/capi/scripted_core.h"
+#include "tkr7300/app.h"
 
 #include <limits>
 #include <thread>
@@ -72,6 +73,32 @@ TEST_F(CapiJobs, AnOldAbortDoesNotEndTheNextHistogram) {
     EXPECT_THAT(
         core->takeCalls(),
         testing::ElementsAre("selectPatternQ(*)", "execHistSample(100, 0, 1, 2, 3, 4, 5, 1, 2, *, 1)", "wai(-1)"));
+}
+
+TEST_F(CapiJobs, AnAbortEndsAHistogram) {
+    core->onCall = [&](const std::string& operation) {
+        if (operation == "execHistSample") core->awaitHardware();
+    };
+    const std::jthread other([&] {
+        script->sequenceStarted.acquire();
+        EXPECT_STATUS(tkr7300_abort(session), 0);
+        script->sequenceMayEnd.release(); // so that a histogram that goes on fails the test, and does not hang it
+    });
+    std::int32_t sections = 0;
+    EXPECT_ERROR(tkr7300_execHistSample(session, 100, 1, 2, 3, 4, 5, 1, 2, &sections), 0xBFFF0030, "Aborted");
+}
+
+TEST_F(CapiJobs, AUsersJobMayTakeAHistogram) {
+    const auto takeHistogram = [](ITkr7300App*, intptr_t session) {
+        std::int32_t sections = 0;
+        return tkr7300_execHistSample(static_cast<std::uint32_t>(session), 100, 1, 2, 3, 4, 5, 1, 2, &sections);
+    };
+    const auto nothing = [](auto...) { return 0; };
+    ITkr7300App& app = *tkr7300opt_app(session);
+    app.registerUserMeasurement("noise", 0, nothing, nothing, takeHistogram, nothing);
+    app.createUserMeasurement("noise", session);
+    app.measureUserMeasurement();
+    EXPECT_THAT(core->takeCalls(), testing::Contains(testing::StartsWith("execHistSample(100")));
 }
 
 TEST_F(CapiJobs, AnotherThreadAbortsAWaitingCall) {

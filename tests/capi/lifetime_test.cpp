@@ -178,6 +178,27 @@ TEST_F(CapiDriveCheck, AFaultAbortsTheWaitingCallAndSwitchesTheOutputsOff) {
     faultHeard.acquire(); // the check goes on
 }
 
+TEST_F(CapiDriveCheck, AJobThatWasBeingBuiltAtAFaultDoesNotGetAheadOfTheSwitchingOff) {
+    static std::binary_semaphore switchingOff{0}, callEnded{0};
+    core->onCall = [&](const std::string& operation) {
+        if (operation == "createSequence") {
+            script->driveFault = 0x8000110B;
+            switchingOff.acquire();
+        } else if (operation == "outputState") {
+            switchingOff.release();
+            callEnded.acquire();
+        }
+    };
+    ASSERT_STATUS(tkr7300_driveCheckMode(session, 1, 0.1), 0);
+    script->sequenceMayEnd.release();
+    EXPECT_STATUS(tkr7300_write(session, 0), 0xBFFF0030);
+    EXPECT_FALSE(script->sequenceStarted.try_acquire());
+    callEnded.release();
+    faultHeard.acquire();
+
+    EXPECT_STATUS(tkr7300_executeSeq(session, 1), 0) << "later jobs run again";
+}
+
 TEST_F(CapiDriveCheck, AResetSwitchesItOnAgain) {
     ASSERT_STATUS(tkr7300_reset(session, statuses), 0);
     script->driveFault = 0x8000110B;

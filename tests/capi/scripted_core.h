@@ -52,7 +52,10 @@ public:
     void self_test(int16_t*, char** messages, int32_t*) override {
         std::strcpy(*messages, std::string(1000, 'x').c_str());
     }
-    void outputState(uint16_t on) override { script_->outputsSwitchedOff += !on; }
+    void outputState(uint16_t on) override {
+        RecordingCore::outputState(on);
+        script_->outputsSwitchedOff += !on;
+    }
     void driveState(uint16_t on) override { driveOn_ = on; }
     void driveState_Q(uint16_t* on) override { *on = driveOn_; }
     void chkDrvStat() override {
@@ -65,7 +68,8 @@ public:
 
     void setSeqWaitStartFunc(WaitHook hook, void* context) override { waitStart_ = {hook, context}; }
     void setSeqWaitStopFunc(WaitHook hook, void* context) override { waitStop_ = {hook, context}; }
-    void executeSequence(uint32_t, uint16_t) override {
+    void executeSequence(uint32_t, uint16_t) override { awaitHardware(); }
+    void awaitHardware() {
         waitStart_.first(waitStart_.second);
         script_->sequenceStarted.release();
         script_->sequenceMayEnd.acquire();
