@@ -1,5 +1,6 @@
 // The component "Vmxt784x.CoDriver": the plug-in interfaces over the spinstand driver. Each method names the interface
-// under which its failures are told, the pointers that it checks, and its work; all calls come on one thread.
+// under which its failures are told, the pointers that it checks, and its work. Any thread may call; one at a time
+// is served.
 #include "interfaces/cassette.h"
 #include "interfaces/loading.h"
 #include "interfaces/positioning.h"
@@ -13,6 +14,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <numbers>
 #include <string>
 #include <vector>
@@ -45,6 +47,7 @@ class CCoDriver final
     template <typename Interface, SsDriveState needed = SSDRIVE_INITIALIZED, typename Work, typename... Checked>
     HRESULT serve(Work work, const Checked&... checked) {
         return kFrame.run<Interface>([&] {
+            std::lock_guard lock(mutex_);
             const std::shared_ptr<CDrive> inUse = drive_; // a call-back may close it
             if (!isState(state(), needed)) throw Failure{resultWithout(needed)};
             platform::requirePointers(E_POINTER, checked...);
@@ -99,6 +102,7 @@ class CCoDriver final
 
     HRESULT Open(const std::string& resource) override {
         return kOpenFrame.run<ISpinstand>([&] {
+            std::lock_guard lock(mutex_);
             if (!drive_) drive_ = std::make_shared<CDrive>(resource, client_);
             identification_ = vaq().identification();
         });
@@ -399,6 +403,9 @@ class CCoDriver final
     CVaq& vaq() { return drive_->vaq; }
     CDriveSettings& settings() { return drive_->settings; }
 
+    // Guards all below, over a whole method: a sequence must not be cut into. So the client's sinks are called with it
+    // held, and it is recursive for those that call back.
+    std::recursive_mutex mutex_;
     Client client_{.source = this};
     Identification identification_;
     std::shared_ptr<CDrive> drive_; // null while closed

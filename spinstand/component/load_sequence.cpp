@@ -1,5 +1,7 @@
 #include "spinstand/component/load_sequence.h"
 
+#include "platform/recovery.h"
+
 namespace spinstand::component {
 
 CLoadSequence::Snapshot CLoadSequence::look() {
@@ -66,14 +68,11 @@ void CLoadSequence::lower() {
 }
 
 void CLoadSequence::slide(void (CPositionController::*move)(), double normalSpeed) {
-    try {
+    const auto slowly = [&] {
         stage.SetStageSpeed(settings.GetRampLoadSpeed());
         (stage.*move)();
-    } catch (const CSsErrorInfo&) {
-        platform::Border{}.statusOf([&] { stage.SetStageSpeed(normalSpeed); }); // the first failure is the one to tell
-        throw;
-    }
-    stage.SetStageSpeed(normalSpeed);
+    };
+    platform::followedBy(slowly, [&] { stage.SetStageSpeed(normalSpeed); });
 }
 
 void CLoadSequence::Unload() {

@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <string_view>
 
@@ -102,6 +103,9 @@ private:
 /// What a session number stands for. A component keeps its number for life, but it is valid only while the device is
 /// open.
 struct Session {
+    /// Held over each flat function and each plug-in operation, so that none cuts into a sequence or closes the driver
+    /// under another. Recursive, since a component's event sink is called within a sequence and may use the session.
+    std::recursive_mutex mutex;
     CK7849Driver driver;
     bool belongsToComponent = false;
 };

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <mutex>
 #include <tuple>
 
 using namespace spinstand::micro;
@@ -21,19 +22,23 @@ using Driver = CK7849Driver;
 constexpr std::size_t kDateSize = 256;
 constexpr std::size_t kDacs = PiezoAdjustBlock{}.dacs.size();
 
-std::shared_ptr<Session> find(uint32_t number) {
-    auto session = sessions().find(number);
-    if (!session || !session->driver.isOpen()) throw Failure{kUnknownSession};
-    return session;
+template <typename Work>
+int32_t inSession(uint32_t number, Work work) {
+    return kBorder.statusOf([&] {
+        const auto session = sessions().find(number);
+        if (!session) throw Failure{kUnknownSession};
+        std::lock_guard lock(session->mutex);
+        if (!session->driver.isOpen()) throw Failure{kUnknownSession};
+        work(*session);
+    });
 }
 
 /// The pointers among `checked` must not be null.
 template <typename Work, typename... Checked>
 int32_t with(uint32_t number, Work work, const Checked&... checked) {
-    return kBorder.statusOf([&] {
-        const auto session = find(number);
+    return inSession(number, [&](Session& session) {
         platform::requirePointers(kInvalidArgument, checked...);
-        work(session->driver);
+        work(session.driver);
     });
 }
 
@@ -98,11 +103,10 @@ int32_t vmxt7849_init(const char* resource, int16_t, int16_t reset, uint32_t* se
 }
 
 int32_t vmxt7849_close(uint32_t session) {
-    return kBorder.statusOf([&] {
-        const auto closing = find(session);
-        if (closing->belongsToComponent) throw Failure{kUnknownSession};
+    return inSession(session, [&](Session& closing) {
+        if (closing.belongsToComponent) throw Failure{kUnknownSession};
         sessions().remove(session);
-        closing->driver.close();
+        closing.driver.close();
     });
 }
 

@@ -32,8 +32,8 @@ public:
 private:
     std::size_t transfer(Pipe pipe, std::span<std::uint8_t> buffer, std::size_t needed);
 
-    /// Keeps a transaction whole: a component's session may be used from its client's thread while the core watches
-    /// the interlock on the component's own.
+    /// Keeps a transaction whole: a component's session may be used from its client's thread while its service
+    /// interface reads the sensors on the component's own.
     std::mutex mutex_;
     const std::unique_ptr<platform::visa::UsbPipes> pipes_;
 };

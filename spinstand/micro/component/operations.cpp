@@ -41,19 +41,20 @@ void Operations::load() {
 }
 
 void Operations::unload() {
+    hasGotHome_ = false;
     positions.moveToUnloadPosition();
-    HRESULT wayHome = S_OK;
     try {
         port().set(kLoaderUp, true);
         port().run(kStagePosition, kHome);
     } catch (const Failure&) {
-        wayHome = resultOfCaught();
+        // The head is still over the disk, so the mode at home must wait: it would stop the disk and lower the head.
         positions.stayAtUnloadPosition();
-        if (isHardwareFault(wayHome)) throw;
+        if (!isHardwareFault(resultOfCaught())) cast(SSEVENT_UNLOAD);
+        throw;
     }
+    hasGotHome_ = true;
     cast(SSEVENT_UNLOAD);
     applyAtHome(stateAtHome_);
-    if (failed(wayHome)) throw Failure{wayHome};
 }
 
 void Operations::SetHeadLoader(bool lowered, bool isAtHome) {

@@ -18,6 +18,8 @@ public:
     void initialize();
     void load();
     void unload();
+    /// After an unload that failed: whether the head had come home by then.
+    bool hasGotHome() const { return hasGotHome_; }
 
     SsSpindleMode stateAtHome() const { return stateAtHome_; }
     /// Away from home the mode takes effect with the next unload.
@@ -44,6 +46,7 @@ private:
     CK7849Driver& driver_;
     const std::function<HRESULT(SsEventType)> tell_;
     SsSpindleMode stateAtHome_ = SSSPINDLE_STOP;
+    bool hasGotHome_ = false;
 };
 
 inline std::int32_t rounded(double rpm) { return wholeNumber(rpm + 0.5); }

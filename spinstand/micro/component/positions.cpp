@@ -31,6 +31,7 @@ void Positions::initialize() {
     numberTracks();
     driver_.loadPositionRadius(load_.Radius);
     diskSizeRestriction = true;
+    outdatedCode_.reset();
 }
 
 DiskRadii Positions::disk() const {
@@ -90,9 +91,17 @@ std::optional<Position> Positions::entryOf(std::int32_t code) const {
     return std::nullopt;
 }
 
-Position Positions::GetPosition() {
-    return entryOf(driver_.port().run(command::kStagePositionQ)).value_or(kOffTheDisk);
+std::int32_t Positions::presentCode() {
+    std::int32_t code = driver_.port().run(command::kStagePositionQ);
+    if (code == outdatedCode_) {
+        code = kArbitrary;
+        driver_.port().run(command::kStagePosition, code);
+    }
+    outdatedCode_.reset();
+    return code;
 }
+
+Position Positions::GetPosition() { return entryOf(presentCode()).value_or(kOffTheDisk); }
 
 SsRadiusSkew Positions::Track2RadiusSkew(std::int32_t track) const { return entryOf(codeOf(radiusOf(track)))->place; }
 
@@ -109,27 +118,40 @@ void Positions::arriveAt(SsRadiusSkew place) {
     hasMoved_ = true;
 }
 
+/// A relative move leaves the device's code as it was. The arm has moved, though, also when this command fails.
+void Positions::reportMove(std::int32_t start, SsRadiusSkew reached) {
+    try {
+        driver_.port().run(command::kStagePosition, kArbitrary);
+    } catch (const Failure&) {
+        arriveAt(reached);
+        outdatedCode_ = start;
+        throw;
+    }
+}
+
 void Positions::SeekPosition(double radius) {
     requireInReach(radius);
     const StagePosition target = codeOf(radius);
-    const std::int32_t start = driver_.port().run(command::kStagePositionQ);
+    const std::int32_t start = presentCode();
     if (target == kArbitrary) {
         moveFrom(start, radius);
-        arriveAt(placeOf(radius)); // the arm is there, whatever the device says to the next command
+        reportMove(start, placeOf(radius));
+        arriveAt(placeOf(radius));
+    } else {
+        driver_.port().run(command::kStagePosition, target);
     }
-    driver_.port().run(command::kStagePosition, target);
 }
 
 void Positions::moveToUnloadPosition() {
     requireInReach(unload_.Radius);
-    const std::int32_t start = driver_.port().run(command::kStagePositionQ);
+    const std::int32_t start = presentCode();
     if (start == kHome) {
         driver_.port().set(command::kLoaderUp, true); // at home it is down, and the head would swing into the disk
         driver_.stageMoveFromHome(unload_.Radius);
     } else {
         moveFrom(start, unload_.Radius);
     }
-    driver_.port().run(command::kStagePosition, kArbitrary);
+    reportMove(start, unload_);
 }
 
 // Where the head comes and goes

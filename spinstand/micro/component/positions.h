@@ -58,7 +58,10 @@ private:
     StagePosition codeOf(double radius) const;
     /// Nothing at home, and for a code without a meaning.
     std::optional<Position> entryOf(std::int32_t code) const;
+    /// The device's code of the arm's place, set right first if it has missed the last move.
+    std::int32_t presentCode();
     void moveFrom(std::int32_t code, double toRadius);
+    void reportMove(std::int32_t start, SsRadiusSkew reached);
     void arriveAt(SsRadiusSkew place);
     void numberTracks();
 
@@ -68,6 +71,8 @@ private:
     SsRadiusSkew load_ = {}, unload_ = {};
     Position arbitrary_;
     bool hasMoved_ = false; // to an arbitrary position
+    /// Where the device still believes the arm to be, since it refused to hear of a move.
+    std::optional<std::int32_t> outdatedCode_;
 };
 
 } // namespace spinstand::micro

@@ -1,6 +1,7 @@
 #include "spinstand/micro/component/service.h"
 
 #include <algorithm>
+#include <mutex>
 
 namespace spinstand::micro {
 
@@ -42,6 +43,7 @@ void CK7849Service::UnloadHead() {
 }
 
 void CK7849Service::run(const Rule& rule, const std::function<void()>& work) {
+    std::lock_guard lock(session_->mutex);
     enforce(rule.guard);
     try {
         work();
@@ -75,7 +77,7 @@ SsDriveState CK7849Service::stateAfter(Rule::OnFailure onFailure, HRESULT failur
     // These come before anything has moved.
     const auto is = [&](Status status) { return failure == MapDeviceStatus(status); };
     if (onFailure == Rule::hardware || is(E_INVALIDARG) || is(kInvalidArgument)) return state_;
-    if (onFailure == Rule::unload) return stateAtHome();
+    if (onFailure == Rule::unload) return operations_.hasGotHome() ? stateAtHome() : SSDRIVE_OTHER;
     return is(kNoSpindleCable) || is(kCoverOpen) ? state_ : SSDRIVE_OTHER;
 }
 

@@ -45,7 +45,7 @@ inline constexpr Rule kSeek         = {Rule::headOnDisk,     Rule::hardware};
 inline constexpr Rule kLoadHead     = {Rule::initialized,    Rule::load,     {{SSDRIVE_OPEN, SSDRIVE_HEADONDISK}}};
 inline constexpr Rule kUnloadHead   = {Rule::initialized,    Rule::unload,   {{SSDRIVE_HEADONDISK, SSDRIVE_ATHOMEPOS},
                                                                               {SSDRIVE_OTHER, SSDRIVE_ATHOMEPOS}}};
-inline constexpr Rule kSelfTest     = {Rule::initialized,    Rule::hardware, {{SSDRIVE_OPEN, SSDRIVE_ATHOMEPOS}}};
+inline constexpr Rule kSelfTest     = {Rule::initialized,    Rule::unload,   {{SSDRIVE_OPEN, SSDRIVE_ATHOMEPOS}}};
 inline constexpr Rule kModeAtHome   = {Rule::initialized,    Rule::hardware, {{SSDRIVE_ATHOMEPOS, SSDRIVE_ATHOMEPOS}}};
 inline constexpr Rule kLiftHead     = {Rule::initialized,    Rule::hardware, {{SSDRIVE_HEADONDISK, kHeadLifted},
                                                                               {kSpindleStopped, kStoppedAndLifted}}};

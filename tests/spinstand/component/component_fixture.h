@@ -57,7 +57,7 @@ protected:
         spy = {};
         ASSERT_STATUS(registerLibrary("vmxt784x.dll"), 0);
         apartment.emplace([] { return createInstance("Vmxt784x.CoDriver"); });
-        stand = as<ISpinstand>();
+        stand = require<ISpinstand>(apartment->object());
     }
 
     void initialize(const std::string& settings = "", const std::string& type = "k") {
@@ -89,7 +89,7 @@ protected:
 
     template <typename Interface>
     Ref<Interface> as() {
-        return require<Interface>(apartment->object());
+        return require<Interface>(*stand);
     }
 
     /// What a method with one output gives.

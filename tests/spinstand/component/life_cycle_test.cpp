@@ -2,6 +2,7 @@
 // told.
 #include "tests/spinstand/component/component_fixture.h"
 
+#include <latch>
 #include <thread>
 #include <vector>
 
@@ -173,6 +174,25 @@ TEST_F(ComponentLifeCycle, EightThreadsShareOneObject) {
     SsRadiusSkew position{};
     EXPECT_STATUS(stand->GetPosition(&track, &position), 0);
     EXPECT_EQ(track % 1000, 0);
+}
+
+// Without an apartment to line the calls up, a second load would cut into the first.
+TEST_F(ComponentLifeCycle, EightThreadsOnTheObjectItselfLoadAndUnloadOnce) {
+    stand = require<ISpinstand>(*createInstance("Vmxt784x.CoDriver"));
+    prepare();
+    for (auto sequence : {&ISpinstand::LoadHead, &ISpinstand::UnloadHead}) {
+        std::latch start(8);
+        std::vector<std::jthread> clients;
+        for (int client = 0; client < 8; ++client)
+            clients.emplace_back([&] {
+                start.arrive_and_wait();
+                EXPECT_STATUS((*stand.*sequence)(), 0);
+            });
+        clients.clear();
+        const std::string calls = spy.take();
+        EXPECT_EQ(calls.rfind("event 257"), 0u) << calls;
+    }
+    EXPECT_EQ(state(), 0x2211);
 }
 
 } // namespace

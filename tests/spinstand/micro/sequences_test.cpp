@@ -237,28 +237,62 @@ TEST_F(MicroSequences, NothingMovesFromAnUnknownPosition) {
 
 TEST_F(MicroSequences, SeekThatFailsAfterItsMoveKnowsWhereTheHeadIs) {
     load();
-    succeed(seek(0.035));
-    device->refuse(0x32, "05");
-    EXPECT_STATUS(seek(0.025), 0x80040485);
-    EXPECT_STATUS(seek(0.03), 0);
-    EXPECT_NEAR(rig::signalModel().headPositionMetres(), 0.03, 3 * kOnePulse);
+    for (double start : {0.0, 0.035, kInner, kOuter}) { // at first it is at the load position
+        if (start != 0) succeed(seek(start));
+        device->refuse(0x32, "05");
+        EXPECT_STATUS(seek(0.025), 0x80040485);
+        EXPECT_STATUS(seek(0.03), 0);
+        EXPECT_NEAR(rig::signalModel().headPositionMetres(), 0.03, 4 * kOnePulse) << start;
+    }
 }
 
-TEST_F(MicroSequences, UnloadThatDoesNotGetHomeStillEndsUnlessTheHardwareFailed) {
-    load();
+TEST_F(MicroSequences, UnloadThatDoesNotGetHomeLeavesTheDiskTurningAndCanBeRepeated) {
+    initialize();
     listen();
-    succeed(seek(0.035));
-    device->refuse(0x21, "05 02");
-    EXPECT_STATUS(stand->UnloadHead(), 0x80040481);
-    EXPECT_THAT(traced(), EndsWith("4A 10, 05 02, event 257, E2 03, 03 00, " + kRelease));
-    EXPECT_EQ(state(), 0x2211);
-    expectAt(139974, 0.03);
+    succeed(configure(SSLOADCONF_UNLOAD, 0.035));
+    for (const auto& [refused, last] : {std::pair("39", "39 FF B5"),
+                                        {"05 05", "05 05"},
+                                        {"4A 10", "4A 10, event 257, "},
+                                        {"05 02", "4A 10, 05 02, event 257, "}}) {
+        SCOPED_TRACE(refused);
+        succeed(stand->LoadHead());
+        device->refuse(0x21, refused);
+        EXPECT_STATUS(stand->UnloadHead(), 0x80040481);
+        EXPECT_THAT(traced(), EndsWith(last));
+        EXPECT_EQ(state(), 0x2240);
+        EXPECT_STATUS(stand->SetStateAtHome(SSSPINDLE_STOP), 0);
+        EXPECT_TRUE(get(&ISpindle::GetMotorState));
+
+        // The second try lifts the head where the first one should have.
+        device->refuse(0x21, "4A 10");
+        EXPECT_STATUS(stand->UnloadHead(), 0x80040481);
+        EXPECT_NEAR(rig::signalModel().headPositionMetres(), 0.035, 2 * kOnePulse);
+        EXPECT_STATUS(stand->UnloadHead(), 0);
+        EXPECT_EQ(state(), 0x2211);
+        EXPECT_EQ(device->state().degreesFromHome, 0);
+    }
 
     succeed(stand->LoadHead());
     device->refuse(0x10, "05 02");
     EXPECT_STATUS(stand->UnloadHead(), 0x80040501);
     EXPECT_THAT(traced(), EndsWith("4A 10, 05 02"));
     EXPECT_EQ(state(), 0x2100);
+}
+
+TEST_F(MicroSequences, SelfTestThatStopsOverTheDiskIsNotAtHome) {
+    initialize();
+    std::string message;
+    bool passed = true;
+    for (const char* refused : {"05 05", "05 02"}) {
+        device->refuse(0x32, refused);
+        EXPECT_STATUS(stand->SelfTest(&message, &passed), 0x80040485);
+        EXPECT_FALSE(passed);
+        EXPECT_EQ(state(), 0x2240);
+        EXPECT_FALSE(get(&IHeadLoader::GetHeadLoader));
+        sent();
+        EXPECT_STATUS(stand->UnloadHead(), 0);
+        EXPECT_THAT(sent(), testing::HasSubstr("39 00 00, 05 05, 4A 10, 05 02")) << refused;
+    }
 }
 
 TEST_F(MicroSequences, SinkCanStopASequence) {

@@ -3,7 +3,10 @@
 #include "vmxt7849.h"
 
 #include <cstring>
+#include <latch>
 #include <limits>
+#include <thread>
+#include <vector>
 
 using namespace test;
 using std::int16_t, std::int32_t;
@@ -64,6 +67,25 @@ TEST_F(MicroService, SharesItsSessionWithTheFlatFunctions) {
     EXPECT_EQ(sent(), "02");
     EXPECT_STATUS(vmxt7849_reset(session), 0xBFFC0D30);
     EXPECT_STATUS(other->Open(""), 0);
+}
+
+TEST_F(MicroService, ClosingWaitsForTheFunctionsThatUseItsSession) {
+    open();
+    const std::uint32_t session = get(&ICoDriver::get_ViHandle);
+    std::latch busy(4);
+    std::vector<std::jthread> users;
+    for (int user = 0; user < 4; ++user)
+        users.emplace_back([&] {
+            std::int32_t status = vmxt7849_reset(session);
+            busy.count_down();
+            for (int round = 0; round < 20 && status == 0; ++round)
+                status = vmxt7849_reset(session);
+            EXPECT_THAT(status, testing::AnyOf(0, platform::status(0xBFFC0D30)));
+        });
+    busy.wait();
+    EXPECT_STATUS(stand->Close(), 0);
+    users.clear();
+    EXPECT_THAT(sent(), testing::EndsWith("07 08 34, 02")); // the end of a reset
 }
 
 TEST_F(MicroService, EachGroupLastsOnlyWhenItIsSaved) {
