@@ -247,8 +247,11 @@ TEST_P(CoreDriveToRadius, LoadsOntoAStandingDisk) {
 
 TEST_P(CoreDriveOnK7840, TellsWhetherTheShroudIsOpen) {
     EXPECT_EQ(ask(&Core::spindleShroud_Q), 0);
-    rig::instrument<rig::MotionController>(kSpinstand)->set("M13", 0);
+    const auto machine = rig::instrument<rig::MotionController>(kSpinstand);
+    machine->set("M13", 0);
     EXPECT_EQ(ask(&Core::spindleShroud_Q), 1);
+    machine->set("M13", 1);
+    EXPECT_EQ(ask(&Core::spindleShroud_Q), 0);
 }
 
 TEST_P(CoreDriveOnK7840, DoesNotLoadWithoutKnowingTheHead) {
@@ -308,4 +311,16 @@ TEST_F(CoreDriveOnMicroSpinstand, ReportsAnOpenCoverAndAnInterlockAndRecoversFro
     EXPECT_EQ(radius(), 0.025);
     system->driveState(0);
     EXPECT_EQ(state(), "off");
+}
+
+TEST_F(CoreDriveOnMicroSpinstand, StaysOnWhileItsHeadCannotBeLifted) {
+    ASSERT_NO_FATAL_FAILURE(open(kRoutes[4]));
+    const auto device = rig::instrument<rig::K7849>(rig::kMicroSpinstand);
+    switchOn();
+    device->refuse(0x21, "4A 10");
+    EXPECT_FAILS(system->driveState(0), 0x80001150);
+    EXPECT_THAT(state(), testing::StartsWith("on spinning"));
+    system->driveState(0);
+    EXPECT_EQ(state(), "off");
+    EXPECT_EQ(device->state().degreesFromHome, 0);
 }
