@@ -2,6 +2,8 @@
 
 #include "core/errors/recovery.h"
 
+#include <algorithm>
+
 namespace capi {
 
 CoreObject::CoreObject(Core& core, Delete remove) : shared_(std::make_shared<Shared>(core, remove)) {}
@@ -217,10 +219,17 @@ void Sequence::dropResults() const {
         read = {read.at};
 }
 
+void Sequence::withholdResults() const {
+    for (NamedRead& read : *reads_)
+        read.isWithheld = true;
+}
+
 const Readings* Sequence::kept(const ReadAddress& at, std::optional<Readings> NamedRead::*what) const {
-    for (const NamedRead& read : *reads_)
-        if (read.at == at && read.*what) return &*(read.*what);
-    return nullptr;
+    const auto read = std::ranges::find(*reads_, at, &NamedRead::at);
+    if (read == reads_->end()) return nullptr;
+    if (read->isWithheld) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
+    const std::optional<Readings>& readings = *read.*what;
+    return readings ? &*readings : nullptr;
 }
 
 } // namespace capi

@@ -157,11 +157,14 @@ public:
     void nameRead(const ReadAddress& at) const { reads_->push_back({at}); }
     void keepResults() const;
     void dropResults() const;
+    /// Until the next `dropResults`, those reads answer tkr7300_ERROR_DATA_CORRUPT, whatever the core has.
+    void withholdResults() const;
 
 private:
     struct NamedRead {
         ReadAddress at;
         std::optional<Readings> results = {}, wave = {};
+        bool isWithheld = false;
     };
 
     const Readings* kept(const ReadAddress&, std::optional<Readings> NamedRead::*what) const;

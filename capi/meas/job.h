@@ -94,6 +94,8 @@ public:
     /// it runs again itself.
     virtual void keepResults() {}
     virtual void dropResults() {}
+    /// Called when a run has failed. If that was before its sequence began, the core still has the run before.
+    virtual void withholdResults() {}
 
 protected:
     CTkr7300MeasBase& meas;
@@ -111,6 +113,7 @@ public:
     void print(std::uint32_t fileDescriptor) override;
     void keepResults() override { sequence.keepResults(); }
     void dropResults() override { sequence.dropResults(); }
+    void withholdResults() override { sequence.withholdResults(); }
 
 protected:
     Sequence sequence;

@@ -14,10 +14,14 @@ constexpr double kNoLimit = -1;
 constexpr Range kTimeouts{0, 4e6};
 constexpr Range kMeansNoLimit{-1.000001, -0.999999};
 
+void runJob(CSeqJob& job) {
+    core::undoingOnFailure([&] { job.run(); }, [&] { job.withholdResults(); });
+}
+
 } // namespace
 
 JobRunner::JobRunner(Core& core, ErrorSink errorSink) : core_(core), errorSink_(std::move(errorSink)) {
-    thread_.setExecFunc([](void* job, void*) { static_cast<CSeqJob*>(job)->run(); }, nullptr);
+    thread_.setExecFunc([](void* job, void*) { runJob(*static_cast<CSeqJob*>(job)); }, nullptr);
     thread_.setAborFunc([](void*, void* core) { static_cast<Core*>(core)->abort(); }, &core_);
     thread_.setErrorCallback(
         [](void* runner, const CTestErrorInfo& error) { static_cast<JobRunner*>(runner)->errorSink_(error); }, this);

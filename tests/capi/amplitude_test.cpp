@@ -1,5 +1,6 @@
 // Amplitudes, and what is made of them, on the simulated bench. The expected answers follow from its head and disk:
 // Lorentzian pulses of 1 mV and 2 ns whose halves differ by 3 %, on a disk that 20 mA saturate to 86.5 %.
+#include "rig/instrument.h"
 #include "tests/capi/measuring.h"
 
 #include <algorithm>
@@ -274,6 +275,27 @@ TEST_F(CapiAmplitude, SectoredOverwriteChecksItsSectorsAndNeedsNoTrace) {
     }
     std::int32_t size = 0;
     EXPECT_ERROR(tkr7300_sectoredOverwriteRawDataSize_Q(session, &size), 0x8000111F, "");
+}
+
+TEST_F(CapiAmplitude, SectoredOverwriteDoesNotHearAnOldTrackInItsGaps) {
+    ASSERT_STATUS(tkr7300_overwriteEraseOffset(session, 1e-6), 0); // clear of the track
+    ASSERT_STATUS(tkr7300_selectPattern(session, 7), 0);
+    ASSERT_STATUS(tkr7300_write(session, 0), 0);
+    ASSERT_STATUS(tkr7300_measureSectoredOverwrite(session, 8, 3, 1), 0);
+    EXPECT_NEAR(read(tkr7300_sectoredOverwrite_Q), -31.0, 1);
+}
+
+TEST_F(CapiAmplitude, ASetUpThatFailsBeforeItsSequenceDoesNotGiveTheRunBefore) {
+    std::int32_t handle = 0;
+    double amplitude = 0;
+    ASSERT_STATUS(tkr7300_setupNarrowBandTaa(session, 0, 1, &handle), 0);
+    ASSERT_STATUS(tkr7300_measure(session, handle), 0);
+    const double before = read(tkr7300_narrowBandTaa_Q);
+    rig::instrument(kDataGenerator)->fail(rig::Fault::refuse); // when it is asked for the pattern to tune to
+    EXPECT_LT(tkr7300_measure(session, handle), 0);
+    EXPECT_ERROR(tkr7300_narrowBandTaa_Q(session, &amplitude), 0x80001005, "");
+    ASSERT_STATUS(tkr7300_measure(session, handle), 0);
+    EXPECT_THAT(read(tkr7300_narrowBandTaa_Q), near(before));
 }
 
 TEST_F(CapiAnalyserTrace, ShowsTheNarrowBandAmplitudeAndTheOverwrittenSectors) {

@@ -1,7 +1,7 @@
 #include "capi/meas/jobs/immediate_trigger.h"
 
 #include "capi/meas/measurement_base.h"
-#include "core/errors/recovery.h"
+#include "platform/recovery.h"
 
 namespace capi {
 namespace {
@@ -31,10 +31,7 @@ CTriggerImmediateSeq::CTriggerImmediateSeq(CTkr7300MeasBase& meas, std::int16_t 
 void CTriggerImmediateSeq::run() {
     const std::int16_t usersLine = answer(meas.core, &Core::triggerPortQ, instrument::kNone);
     meas.core.triggerPort(instrument::kNone, line_);
-    core::FirstError first;
-    first.attempt([this] { CMeasSeq::run(); });
-    first.attempt([&] { meas.core.triggerPort(instrument::kNone, usersLine); });
-    first.raise();
+    platform::followedBy([this] { CMeasSeq::run(); }, [&] { meas.core.triggerPort(instrument::kNone, usersLine); });
 }
 
 } // namespace capi

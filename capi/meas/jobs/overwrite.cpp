@@ -64,7 +64,9 @@ CSectoredOverwriteSeq::CSectoredOverwriteSeq(CTkr7300MeasBase& meas, std::int16_
                                              std::int16_t averages)
     : SeriesJob(meas, MeasJobType::sectoredOverwrite, averages, checkedGroups(sectors, gapSectors, averages)),
       erasures_(addErasures(meas, sequence)),
-      written_(levelAfter(meas, sequence, sectorWrite(meas.core, pattern::kOverwriteLf, gapSectors), 1)),
+      written_(writeThenRead(meas, sequence, seq_type::kEraseWriteRead, // no write reaches what lies in the gaps
+                             sectorWrite(meas.core, pattern::kOverwriteLf, gapSectors),
+                             meas.primitives().*kAnalyser.level, 1)),
       overwriting_(meas.core, checkedGroups(sectors, gapSectors, averages)),
       left_(addRead(Sequence(meas.core), Segment(meas.core), meas.primitives().*kAnalyser.level)),
       residuals_(averages) {
@@ -85,6 +87,11 @@ void CSectoredOverwriteSeq::run() {
     meas.runner.runSequence(overwriting_.handle());
     for (Turn& residual : residuals_)
         residual = take(left_, frequency);
+}
+
+void CSectoredOverwriteSeq::print(std::uint32_t fileDescriptor) {
+    for (const Sequence& each : {sequence, overwriting_, left_.sequence})
+        meas.core.printSequence(fileDescriptor, each.handle());
 }
 
 // Not every analyser has a trace. Then only the queries for it fail.

@@ -28,6 +28,7 @@ public:
     CSectoredOverwriteSeq(CTkr7300MeasBase&, std::int16_t sectors, std::int16_t gapSectors, std::int16_t averages);
 
     void run() override;
+    void print(std::uint32_t fileDescriptor) override;
     Series series() const override;
 
     void rawDataSizeQ(std::int32_t* size) const;

@@ -213,6 +213,17 @@ TEST_F(CapiNoise, ShnrListensAtEachOffset) {
     EXPECT_THAT(levels, ElementsAre(near(reference), near(kNarrowNoise)));
 }
 
+TEST_F(CapiNoise, AnShnrSetUpKeepsItsReferencesWhileAMicroTrackIsMade) {
+    const double current = 0.005, offset = 0;
+    std::int32_t handle = 0;
+    ASSERT_STATUS(tkr7300_setupShnr(session, 1, &current, 1, &offset, 1, &handle), 0);
+    ASSERT_STATUS(tkr7300_measure(session, handle), 0);
+    const auto results = read(tkr7300_shnr_Q);
+    ASSERT_STATUS(tkr7300_microTrackConfig(session, 0.3e-6, 0.1e-6, 0.9), 0);
+    ASSERT_STATUS(tkr7300_createMicroTrack(session), 0);
+    EXPECT_EQ(read(tkr7300_shnr_Q), results);
+}
+
 TEST_F(CapiNoise, TheLargestMeasurementsFitIntoTheInstruments) {
     const List currents(101, 0.005), offsets(10, 0);
     EXPECT_STATUS(tkr7300_measureShnr(session, 10, currents.data(), 10, offsets.data(), 5), 0) << nextError().text;

@@ -25,6 +25,20 @@ public:
     void eraseTypeQ(int16_t* type) override { *type = 2; }
     void writeDataPolarityModeSupportQ(int16_t, uint16_t* supported) override { *supported = 1; }
     void senseCurrentPolarityModeSupportQ(int16_t, uint16_t* supported) override { *supported = 1; }
+
+    void measurementMode(int16_t mode) override { rangeMode = mode; }
+    void measurementModeQ(int16_t* mode) override { *mode = rangeMode; }
+    void inputRange(double volts) override { range = volts; }
+    void inputRangeQ(double* volts) override { *volts = range; }
+    void waveOverSampleRateQ(int32_t* samples) override { *samples = 4; }
+    void executeSequence(uint32_t sequence, uint16_t wait) override {
+        if (--runsUntilOneHangs == 0) return ScriptedCore::executeSequence(sequence, wait);
+        PlayingCore::executeSequence(sequence, wait);
+    }
+
+    int16_t rangeMode = 0;
+    double range = 0.1;
+    int runsUntilOneHangs = 0;
 };
 
 class CapiAnalysisSteps : public PlayingSession<SweepingCore> {
@@ -72,6 +86,43 @@ TEST_F(CapiAnalysisSteps, AWaveformAsksForOnePeriodMoreThanItAverages) {
     EXPECT_STATUS(tkr7300_measureWave(session, 2), 0x80001100);
     // Four periods of 20 bits, in three parts.
     EXPECT_THAT(takeCalls("seqConfig"), testing::Contains(testing::StartsWith("seqConfig(0, 3, 27,")));
+}
+
+TEST_F(CapiAnalysisSteps, ASignalToNoiseRunThatIsAbortedInItsNoisePutsTheInputRangeBack) {
+    ASSERT_STATUS(tkr7300_executionMode(session, 0), 0);
+    player->runsUntilOneHangs = 3; // after the signal and the erasure
+    ASSERT_STATUS(tkr7300_measureSnr(session, 2), 0);
+    script->sequenceStarted.acquire();
+    EXPECT_EQ(player->rangeMode, 1);
+    EXPECT_DOUBLE_EQ(player->range, 2.01e-4);
+
+    ASSERT_STATUS(tkr7300_abort(session), 0);
+    EXPECT_STATUS(read(tkr7300_lastMeasureState_Q), 0xBFFF0030);
+    EXPECT_EQ(player->rangeMode, 0);
+    EXPECT_EQ(player->range, 0.1);
+    EXPECT_STATUS(tkr7300_snrData_Q(session, values), 0x80001005);
+}
+
+TEST_F(CapiAnalysisSteps, ATripleTrackAnswersWithTheErrorOfItsPart) {
+    double width = 0, peak = 0, other = 0;
+    const auto results = [&] {
+        return tkr7300_tripleTrack_Q(session, 1, 0, &width, &other, &other, &peak, &other, &other, &other);
+    };
+    // An overflow leaves no flanks.
+    player->onRead = [](const PlayingCore::Place&) { return PlayingCore::Reading{{0.5, 0.5}, 0x80001107}; };
+    ASSERT_STATUS(tkr7300_measureTripleTrack(session, 1, 1, -1e-6, 1e-6, 21), 0);
+    EXPECT_STATUS(results(), 0x80001107);
+
+    player->onRead = [](const PlayingCore::Place& at) {
+        return PlayingCore::Reading{{1 - std::abs(at.micrometres), 0}};
+    };
+    player->onRun = [runs = 0](const std::string&) mutable {
+        if (++runs == 2) fail(0x80001100);
+    };
+    EXPECT_STATUS(tkr7300_measureTripleTrack(session, 1, 1, -1e-6, 1e-6, 21), 0x80001100);
+    EXPECT_STATUS(results(), 0x80001100);
+    EXPECT_NEAR(width, 1e-6, 1e-12) << "of the part before";
+    EXPECT_EQ(peak, 1);
 }
 
 TEST_F(CapiAnalysisSteps, PopcornNoiseNamesItsPatternToTheCore) {

@@ -77,11 +77,13 @@ TEST_F(CapiWaveform, APseudoRandomPatternShowsTheTransitionShift) {
     EXPECT_NEAR(x[std::ranges::min_element(y) - y.begin()], 0.5, 0.3);
 
     // The head writes a transition 50 ps early. With this polynomial the echo of that lies 25.5 bits behind.
-    // Both methods take a pulse's slope for a dipulse, so they find about twice that in pulses of half a bit.
+    // Both methods take a pulse's slope for a dipulse, which holds for wide pulses only. Of exact Lorentzian pulses
+    // without noise they read 1.1 times the shift at a width of three bits, and these factors at our half of a bit.
     const double shift = 5e-11 * 2.5e8;
-    for (auto nlts : {tkr7300_waveDipulseExtractionNlts_Q, tkr7300_waveTimeCorrelationNlts_Q}) {
-        EXPECT_THAT(value(nlts, 25.5), near(2 * shift, 0.4));
-        EXPECT_LT(std::abs(value(nlts, 45)), shift);
+    for (const auto& [nlts, factor] :
+         {std::pair{&tkr7300_waveDipulseExtractionNlts_Q, 1.95}, {&tkr7300_waveTimeCorrelationNlts_Q, 1.25}}) {
+        EXPECT_THAT(value(nlts, 25.5), near(factor * shift, 0.25));
+        EXPECT_LT(std::abs(value(nlts, 45)), shift / 2);
     }
 }
 

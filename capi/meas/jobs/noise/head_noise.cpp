@@ -44,7 +44,6 @@ CBaselinePoppingSeq::CBaselinePoppingSeq(CTkr7300MeasBase& meas, std::int16_t po
 }
 
 void CBaselinePoppingSeq::run() {
-    // First, because that takes the results of the last run away.
     kAnalyser.tune(meas, sequence, meas.settings.baselinePoppingFrequency);
     unit_.requireUnchanged();
     CMeasSeq::run();
@@ -87,6 +86,7 @@ CShnrSeq::CShnrSeq(CTkr7300MeasBase& meas, std::int16_t stimulusCount, const dou
 }
 
 void CShnrSeq::run() {
+    referenceVolts_.reset();
     for (const Sequence& each : {before_, sequence}) {
         kAnalyser.tune(meas, each, meas.settings.shnr.frequency);
         each.gateAnalyser(CMeasPrimitiveSet::readGateOf(meas.settings.shnr));
@@ -94,6 +94,7 @@ void CShnrSeq::run() {
     sequence.configure(config::kWriteDataPolarity, meas.settings.shnrWriteMode);
     unit_.requireUnchanged();
     meas.runner.runSequence(before_.handle());
+    referenceVolts_ = meanVolts(before_.results(references_), averages_);
     CMeasSeq::run();
 }
 
@@ -107,7 +108,7 @@ double CShnrSeq::Means::decibelsAt(std::size_t point) const {
 }
 
 CShnrSeq::Means CShnrSeq::means() const {
-    Means all{meanVolts(before_.results(references_), averages_), meanVolts(sequence.results(levels_), averages_), 0};
+    Means all{completed(referenceVolts_), meanVolts(sequence.results(levels_), averages_), 0};
     all.offsets = all.levels.values.size() / all.references.values.size();
     return all;
 }

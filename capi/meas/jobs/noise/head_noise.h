@@ -6,6 +6,7 @@
 #include "capi/meas/jobs/sweeps/stimulus_unit.h"
 
 #include <cstdint>
+#include <optional>
 
 namespace capi {
 
@@ -56,6 +57,7 @@ private:
     const std::int16_t averages_;
     const Sequence before_; // of the references; with them the other would be too long for the instruments
     ReadAddress references_, levels_;
+    std::optional<Series> referenceVolts_; // of the last run
 };
 
 } // namespace capi

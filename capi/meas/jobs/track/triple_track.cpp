@@ -104,6 +104,16 @@ Read CTripleTrackSeq::addPart(const std::vector<Segment>& writes, Part part) con
 
 void CTripleTrackSeq::run() {
     profiles_ = {};
+    failure_ = 0;
+    try {
+        takeParts();
+    } catch (const CTestErrorInfo& error) {
+        failure_ = error.qryCode();
+        throw;
+    }
+}
+
+void CTripleTrackSeq::takeParts() {
     if (controlled_) gapErasure_.gated({gate::kDelayOnly, 2 * meas.settings.profileMarkGates.period()});
     squeeze_ = settings().position.squeeze;
     const Range levels = levelsOf(settings().window);
@@ -169,20 +179,22 @@ std::int32_t CTripleTrackSeq::resultsQ(std::int16_t dataType, std::int16_t centr
     const Point top = alone->curve.peak();
     *peak = top.y;
     if (between) *squeezed = quotient(between->curve.at(top.x), top.y);
-    if (!alone->flanks) return tkr7300_ERROR_PEAK_NOT_FOUND;
+
+    // An error of the measurement says more than the flanks that it has spoilt.
+    std::int32_t status = failure_;
+    for (const std::optional<Profile>& profile : profiles_)
+        if (profile) status = graverOf(status, profile->status);
+    const std::int32_t withoutFlanks = status < 0 ? status : tkr7300_ERROR_PEAK_NOT_FOUND;
+    if (!alone->flanks) return withoutFlanks;
 
     const TrackShape shape{*alone->flanks, 0, top};
     *width = shape.width();
     *flankWidth = shape.flankWidth();
     *offset = shape.centre(centre);
     *clearance = squeeze_ - shape.flanks.at(0).width() / 2;
-    if (gap && !gap->flanks) return tkr7300_ERROR_PEAK_NOT_FOUND;
-    if (gap) *offTrackCapability = gap->flanks->at(0).width() / 2;
-
-    // A run that failed or was aborted lacks its last parts.
-    std::int32_t status = 0;
-    for (const std::optional<Profile>& profile : profiles_)
-        status = graverOf(status, profile ? profile->status : tkr7300_ERROR_DATA_CORRUPT);
+    if (!gap) return status < 0 ? status : tkr7300_ERROR_DATA_CORRUPT;
+    if (!gap->flanks) return withoutFlanks;
+    *offTrackCapability = gap->flanks->at(0).width() / 2;
     return status;
 }
 

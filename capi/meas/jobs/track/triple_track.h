@@ -46,6 +46,7 @@ private:
     const TripleTrack& settings() const;
     Read addPart(const std::vector<Segment>& writes, Part) const;
     std::array<Read, kParts> addParts(std::int16_t seqType) const;
+    void takeParts();
     Profile& take(Part);
     void placeSideTracks(double distance) const;
     void checkDataType(std::int16_t dataType) const;
@@ -59,6 +60,7 @@ private:
     std::optional<ProfileMarks> marks_;
     std::array<std::optional<Profile>, kParts> profiles_; // of the last run
     double squeeze_ = 0;                                  // likewise
+    std::int32_t failure_ = 0;                            // and what it ended with
 };
 
 } // namespace capi

@@ -112,7 +112,8 @@ void CSearchTrackSeq::run() {
         const Point peak = Curve(radii, seriesOf(function_.amplitudeType(), read_.results()).values).peak();
         if (!best || peak.y > best->y) best = peak;
     });
-    moveHeadTo(best->x + answer(meas.core, &Core::readTrackOffsetQ));
+    core::undoingOnFailure([&] { moveHeadTo(best->x + answer(meas.core, &Core::readTrackOffsetQ)); },
+                           [this] { returnToStart(); });
 }
 
 } // namespace capi
