@@ -3,6 +3,7 @@
 #include "tests/capi/measuring.h"
 
 #include <mutex>
+#include <thread>
 #include <utility>
 
 namespace test {
@@ -135,7 +136,11 @@ TEST_F(CapiWriting, ABurstHasItsTransitionsInItsPartOfTheGate) {
 }
 
 TEST_F(CapiWriting, AFreeRunGoesOnUntilItIsAborted) {
+    ASSERT_EQ(tracksAt({0}), ".");
+    const double blank = rig::signalModel().readAmplitudeVolts();
     ASSERT_STATUS(tkr7300_initiateFreeRunWrite(session), 0);
+    while (rig::signalModel().readAmplitudeVolts() < 10 * blank) // the data generator writes on a thread of its own
+        std::this_thread::yield();
     EXPECT_STATUS(tkr7300_wai(session, 0.1), 0xBFFF0015);
     ASSERT_STATUS(tkr7300_abortFreeRunWrite(session), 0);
     EXPECT_EQ(read(tkr7300_executeState_Q), 0);
