@@ -1,5 +1,7 @@
 #include "alignment/procedure.h"
 
+#include "platform/recovery.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -35,15 +37,12 @@ Distance nextStep(double drift, double lastStep, double direction, double offset
 void Procedure::preprocess() {
     // An erased disk must not become the reference.
     head_.automaticReference(false);
-    try {
+    const auto measureErasedLevel = [this] {
         head_.eraseBand(kFirstErasePitch);
         const Profile erased = head_.measureProfile();
         track_.erasedLevel = std::accumulate(erased.begin(), erased.end(), 0.0) / kProfilePoints;
-    } catch (...) {
-        head_.automaticReference(true);
-        throw;
-    }
-    head_.automaticReference(true);
+    };
+    platform::followedBy(measureErasedLevel, [this] { head_.automaticReference(true); });
 
     head_.write();
     track_.writtenLevel = std::max(0.0, std::ranges::max(head_.measureProfile()));
@@ -105,7 +104,8 @@ void Procedure::roughTune() {
 
     stage_.stageJog({0, kProbeStep});
     const double probed = driftToNextFinding();
-    if (std::abs(probed) < kNoDrift) return;
+    // The last estimate is the result, so there must be one even when no step is needed.
+    if (std::abs(probed) < kNoDrift) return observer_.estimated(stage_.readCounters());
 
     const double uphill = probed > 0 ? 1 : -1;
     Distance step = variant_.startsWithLongStep

@@ -145,6 +145,17 @@ TEST_F(AlignmentLibrary, ShowsHowTheStepsGetOn) {
     EXPECT_THAT(read(vmxt7300align_peakDetect_Q), FieldsAre(0, 0, 0));
 }
 
+TEST_F(AlignmentLibrary, AHeadThatStandsAtSkewZeroAlreadyGetsItsEstimateToo) {
+    start();
+    align();
+    ASSERT_STATUS(vmxt7300align_radiusSkew(session, 0.03, 0), 0);
+    ASSERT_STATUS(vmxt7300align_preProcess(session), 0);
+    const double startY = std::get<1>(read(vmxt7300align_stageCounter_Q));
+    ASSERT_STATUS(tune(kStep), 0);
+    EXPECT_THAT(read(vmxt7300align_stageCounter_Q), FieldsAre(_, DoubleNear(startY + 1000, 1))) << "only the probe";
+    EXPECT_EQ(read(vmxt7300align_estimatePos_Q), read(vmxt7300align_stageCounter_Q));
+}
+
 TEST_F(AlignmentLibrary, TellsWhenItFindsNoTrack) {
     start();
     ASSERT_STATUS(vmxt7300align_preProcess(session), 0);
