@@ -17,6 +17,13 @@ constexpr double kRevolutionOverlap = 1e-5; // of a gate that goes all round
 // The head interface's lines to its own parts, and the one that starts the read channel's measurement.
 constexpr ModuleTrigLineType kHeadPositionLine{10}, kWriteCurrentLine{11}, kSenseStimulusLine{12}, kMeasurementLine{16};
 
+/// A sequence sends its delay only when that differs from the one remembered here. So a change that fails half-way is
+/// taken back, or the next write could begin early and run over the marks at the start of the revolution.
+void changeMainTriggerDelay(CSsIfModule& headInterface, double from, double to) {
+    undoingOnFailure([&] { headInterface.setSsIfMainTriggerDelay(to); },
+                     [&] { headInterface.setSsIfMainTriggerDelay(from); });
+}
+
 } // namespace
 
 // Spindle speed
@@ -121,12 +128,12 @@ void CSysModule::calcGateTiming(int sectors, GateMode mode, double minDelay, dou
 // Trigger delays
 
 void CSysModule::setTriggerDelay(double delay) {
-    setSsIfMainTriggerDelay(delay + timing_.indexDelay);
+    changeMainTriggerDelay(*this, timing_.triggerDelay + timing_.indexDelay, delay + timing_.indexDelay);
     timing_.triggerDelay = delay;
 }
 
 void CSysModule::setIndexTriggerDelay(double delay) {
-    setSsIfMainTriggerDelay(delay + timing_.triggerDelay);
+    changeMainTriggerDelay(*this, timing_.triggerDelay + timing_.indexDelay, timing_.triggerDelay + delay);
     timing_.indexDelay = delay;
 }
 

@@ -107,6 +107,17 @@ TEST_F(CoreSystemTiming, TriggerDelaysAddUp) {
     EXPECT_EQ(system.qryTriggerDelay(), 0.004);
 }
 
+TEST_F(CoreSystemTiming, ADelayThatFailsHalfWayIsTakenBack) {
+    open({kHeadInterface});
+    system.setTriggerDelay(0.001);
+    driver.statuses["sectTime"] = 0xBFFC0D13;
+    EXPECT_THROW(system.setTriggerDelay(0.004), CTestErrorInfo);
+    EXPECT_EQ(sent("indTrigDel"), 0.001);
+    EXPECT_THROW(system.setIndexTriggerDelay(0.002), CTestErrorInfo);
+    EXPECT_EQ(sent("indTrigDel"), 0.001);
+    EXPECT_EQ(system.qryTriggerDelay(), 0.001);
+}
+
 TEST_F(CoreSystemTiming, OneCorrectionAtATimeComesBeforeTheTriggers) {
     open({kHeadInterface});
     const double least = system.qryTriggerDelayMin();
