@@ -71,6 +71,8 @@ void CBerSeq::print(std::uint32_t fileDescriptor) {
     meas.core.printSequence(fileDescriptor, form_->lastRead().sequence.handle());
 }
 
+void CBerSeq::keepResults() { form_->keepResults(); }
+
 const CBerSeq::Form& CBerSeq::results() const {
     completed(format_);
     return *form_;

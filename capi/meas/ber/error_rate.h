@@ -30,6 +30,7 @@ public:
 
     void run() override;
     void print(std::uint32_t fileDescriptor) override;
+    void keepResults() override;
 
     // Sums over all points.
     std::int32_t berQ(double* ber, std::int32_t* errorBytes, std::int32_t* sectorsRead,

@@ -80,13 +80,20 @@ public:
         : meas_(meas), plan_(plan), erase_(erasure(meas, plan, trigger_delay::kAutomatic)), main_(build()) {}
 
     void run() override {
+        keptPoints_.reset();
+        keptSectors_.reset();
         if (main_->writing && !main_->writing->followSettings()) main_ = build();
         if (erase_) meas_.runner.runSequence(erase_->handle());
         main_->read.run(berRepetitionCount(meas_, plan_.ave));
     }
 
-    CountList points() const override { return main_->read.points(); }
-    CountList sectors() const override { return main_->read.sectors(); }
+    void keepResults() override {
+        platform::ignoreErrors([this] { keptPoints_ = points(); });
+        platform::ignoreErrors([this] { keptSectors_ = sectors(); });
+    }
+
+    CountList points() const override { return keptPoints_ ? *keptPoints_ : main_->read.points(); }
+    CountList sectors() const override { return keptSectors_ ? *keptSectors_ : main_->read.sectors(); }
     std::int32_t histogram(std::int32_t* classes) const override {
         return meas_.core.errLengHistQ(main_->read.sequence.handle(), classes);
     }
@@ -110,6 +117,7 @@ private:
     const Plan plan_;
     const std::optional<Sequence> erase_;
     std::unique_ptr<Main> main_;
+    std::optional<CountList> keptPoints_, keptSectors_;
 };
 
 /// The core keeps only the results of the last read, so this form adds them up itself.

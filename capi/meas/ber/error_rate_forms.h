@@ -23,6 +23,9 @@ public:
     virtual CountList sectors() const = 0;
     virtual std::int32_t histogram(std::int32_t* classes) const = 0;
 
+    /// Fetches the counts that lie in the core, where the next sequence would replace them.
+    virtual void keepResults() {}
+
     virtual const ChannelRead& lastRead() const = 0;
 };
 

@@ -158,6 +158,27 @@ TEST_F(CapiErrorRate, PointsSectorsAndWrongBytesAddUpToTheTotal) {
     EXPECT_THAT(readBytes, Pointwise(testing::Ne(), writtenBytes));
 }
 
+TEST_F(CapiErrorRate, TheCountsOfASetUpOutlastAMicroTrack) {
+    succeeds(tkr7300_BER_berMeasByteCount(session, 1));
+    succeeds(tkr7300_BER_berDataLoggingMode(session, 1, 1));
+    succeeds(tkr7300_BER_adjacentTrackPattern(session, 0, kOtherData, 0, 3, kOtherData, 0.4e-6));
+    std::int32_t handle = 0;
+    succeeds(tkr7300_BER_setupBer(session, 0, 1, &handle));
+    succeeds(tkr7300_measure(session, handle));
+    const auto counts = [&] {
+        std::array<std::int32_t, 4> errors{}, notCounted{};
+        succeeds(tkr7300_BER_sectorErrorCount_Q(session, errors.data(), notCounted.data()));
+        return std::pair(read(tkr7300_BER_ber_Q), errors);
+    };
+    const auto before = counts();
+
+    succeeds(tkr7300_createMicroTrack(session));
+    EXPECT_EQ(counts(), before);
+    succeeds(tkr7300_BER_adjacentTrackPattern(session, 0, kOtherData, 0, 0, kOtherData, 0));
+    succeeds(tkr7300_measure(session, handle));
+    EXPECT_LT(std::get<0>(read(tkr7300_BER_ber_Q)), std::get<0>(before.first) / 10);
+}
+
 TEST_F(CapiErrorRate, TheLargestJobsFitIntoTheModules) {
     const Values distances(101, 2e-6);
     const std::vector<std::int32_t> addresses{1, 2, 3, 4, 5}, msbs(5, 7), zeros(500);
