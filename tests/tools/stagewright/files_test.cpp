@@ -235,6 +235,17 @@ TEST_F(StagewrightFiles, PropertiesAreSetByName) {
     EXPECT_NE(value<int32_t>(stageProperty(4)), 4711);
 }
 
+TEST_F(StagewrightFiles, AMisspeltPropertyIsReportedAndADisabledBlockIsPassedOver) {
+    import(section::kStageData, R"x(%StageProperty
+        "tMov",80,
+        "tMove","(Long)",90,
+        # %StageProperty
+        "tMove","(Long)",100,
+        "Rotation","(Integer)",1,)x");
+    EXPECT_THAT(takeMessages(), ElementsAre("error: Property Name does not match"));
+    EXPECT_EQ(value<int32_t>(stageProperty(9)), 90);
+}
+
 TEST_F(StagewrightFiles, AnExportThatFailsSaysSoAndLeavesWholeBlocks) {
     const auto missing = environment.directory() / "nowhere" / "x.csv";
     exportConfigFile(*stand, section::kSetting, missing, report);

@@ -83,8 +83,6 @@ struct Block {
     std::function<void(Import&)> read = {};
 };
 
-const Block* blockOf(std::string_view key);
-
 std::vector<Setting> settingsOf(const Properties& properties) {
     std::vector<Setting> settings;
     for (const Property& property : properties)
@@ -139,12 +137,19 @@ void writeStageConfigurationComment(Export& out) {
     out.file.printComment(values);
 }
 
-void readProperty(Import& in, const Properties& properties) {
-    const auto property = std::ranges::find(properties, in.file.readStr(), &Property::name);
-    if (property != properties.end()) return in.apply(property->setting, {in.file.readVariant()});
-    if (!in.file.isAtTypeTag()) return; // the rest of a line that has been reported
-    in.file.readVariant();
-    throw FieldError("Property Name does not match");
+/// They end at the next key, also at one that is disabled or misspelt: what stands below that is not to be applied.
+void readProperties(Import& in, const Properties& properties) {
+    bool isInDamagedLine = false; // which has been reported
+    while (!in.file.endOfFile() && in.file.current().find('%') == std::string_view::npos) {
+        const auto property = std::ranges::find(properties, in.file.readStr(), &Property::name);
+        const bool isKnown = property != properties.end();
+        if (isInDamagedLine && !isKnown && !in.file.isAtTypeTag()) continue;
+        isInDamagedLine = !attempt(in.report, [&] {
+            if (isKnown) return in.apply(property->setting, {in.file.readVariant()});
+            if (in.file.isAtTypeTag()) in.file.readStr();
+            throw FieldError("Property Name does not match");
+        });
+    }
 }
 
 /// A line for each property: name, type tag and value.
@@ -157,11 +162,7 @@ Block propertyLines(std::string_view key, Properties (*list)(const Device&)) {
                     out.file.writeCrLf();
                 }
             },
-            [list](Import& in) {
-                const Properties properties = list(in.device);
-                while (!in.file.endOfFile() && !blockOf(in.file.current()))
-                    attempt(in.report, [&] { readProperty(in, properties); });
-            }};
+            [list](Import& in) { readProperties(in, list(in.device)); }};
 }
 
 void writePiezoCalCoef(Export& out) {
