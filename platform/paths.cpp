@@ -14,8 +14,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Where the original installation lies according to settings and tables.
-constexpr std::string_view kOriginalHome = "c:/program files/corvane/k7300";
+// Where a standard installation lies according to settings and tables.
+constexpr std::string_view kStandardHome = "c:/program files/corvane/k7300";
 
 /// The lib directory of the tree that this very code runs from.
 fs::path ownLibraryDirectory() {
@@ -63,11 +63,11 @@ fs::path localPath(std::string_view stored) {
     while (path.size() > 1 && path.back() == '/')
         path.pop_back();
 
-    bool underHome = equalNoCase(std::string_view(path).substr(0, kOriginalHome.size()), kOriginalHome) &&
-                     (path.size() == kOriginalHome.size() || path[kOriginalHome.size()] == '/');
+    bool underHome = equalNoCase(std::string_view(path).substr(0, kStandardHome.size()), kStandardHome) &&
+                     (path.size() == kStandardHome.size() || path[kStandardHome.size()] == '/');
     if (!underHome) return existingEntry(path);
     fs::path local = homeDirectory();
-    if (path.size() > kOriginalHome.size()) local /= path.substr(kOriginalHome.size() + 1);
+    if (path.size() > kStandardHome.size()) local /= path.substr(kStandardHome.size() + 1);
     return existingEntry(local);
 }
 

@@ -1,4 +1,4 @@
-// Where the installation lies on this machine. Settings and tables keep the paths of the original
+// Where the installation lies on this machine. Settings and tables keep the paths of a standard
 // installation ("C:\Program Files\Corvane\K7300\config\headamp"); localPath() leads them into the
 // directory that K7300_HOME names. Texts that users see stay as they were.
 #pragma once

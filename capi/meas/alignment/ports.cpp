@@ -1,4 +1,5 @@
 #include "capi/meas/alignment/ports.h"
+#include "platform/imports.h"
 
 #include "tkr7300ss.h"
 
@@ -15,12 +16,16 @@ std::shared_ptr<Library> load(const char* name, const char* failure) {
     return library;
 }
 
+struct Adapter : platform::Imports {
+    K7300_IMPORT_OPTIONAL(tkr7300ss_instrSession_Q);
+};
+
 std::uint32_t driverSessionOf(Core& core) {
     const std::uint32_t adapterSession = answer(core, &Core::instrSessionQ, instrument::kSpinstand);
     if (adapterSession == 0) kAlignmentSource.raise(tkr7300_ERROR_NSUP_CONF, "tkr7300ss session id");
 
-    const auto adapter = load("tkr7300ss_32.dll", "Load k7300ss Lib");
-    const auto query = adapter->function<decltype(&tkr7300ss_instrSession_Q)>("tkr7300ss_instrSession_Q");
+    const Adapter adapter{{load("tkr7300ss_32.dll", "Load k7300ss Lib"), tkr7300_ERROR_FUNCTION_NOT_LOADED}};
+    const auto query = adapter.tkr7300ss_instrSession_Q;
     std::uint32_t session = 0;
     const std::int32_t status = query ? query(adapterSession, &session) : tkr7300_ERROR_FUNCTION_NOT_LOADED;
     if (status < 0) kAlignmentSource.raise(status, "sessionQueryFunc");
