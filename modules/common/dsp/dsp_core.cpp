@@ -135,13 +135,27 @@ Status CDspCore::startOwn(const std::function<Status()>& commands) {
         exchange_->starter = starter;
         exchange_->startEnded.notify_all();
     };
+    const bool wasIdle = !(visa_.viIn16(VI_A16_SPACE, kControl) & (kMeasuring | kBusy));
+    // The module may have started although its answer was lost. No session owns that measurement, so no abort would
+    // end it: it would take the next triggers, and every later start would be refused.
+    const auto takeBack = [&] {
+        try {
+            if (wasIdle && (visa_.viIn16(VI_A16_SPACE, kControl) & kMeasuring)) dspAbort();
+        } catch (const platform::Failure&) {
+            // The caller hears of the first failure.
+        }
+    };
     setStarter(this);
     try {
         const Status status = commands();
-        if (status == 0) ownStart_ = ++exchange_->starts;
+        if (status == 0)
+            ownStart_ = ++exchange_->starts;
+        else
+            takeBack();
         setStarter(nullptr);
         return status;
     } catch (...) {
+        takeBack();
         setStarter(nullptr);
         throw;
     }

@@ -2,6 +2,7 @@
 #include "tests/modules/vmxt7163/fixture.h"
 
 #include <thread>
+#include <utility>
 
 namespace {
 
@@ -30,6 +31,21 @@ TEST_F(K7163TwoSessions, AnAbortThatFailedCanBeRepeated) {
     EXPECT_TRUE(isPuttingOut(other));
     EXPECT_STATUS(vmxt7163_abor(session), 0);
     EXPECT_FALSE(isPuttingOut(other));
+}
+
+TEST_F(K7163TwoSessions, AStartWhoseAnswerIsLostLeavesNothingRunning) {
+    ASSERT_STATUS(vmxt7163_trigCoun(session, -1), 0);
+    for (const auto& [start, command] : {std::pair(&vmxt7163_initImm, "dsp 1070"), {&vmxt7163_initFrun, "dsp 1072"}}) {
+        SCOPED_TRACE(command);
+        module->startLog();
+        module->beforeCommands([this, command, isLost = false]() mutable {
+            if (!module->log(command).empty() && !std::exchange(isLost, true))
+                module->fail(rig::Fault::timeOut, "in A32");
+        });
+        EXPECT_STATUS(start(session), 0xBFFF0015);
+        module->beforeCommands(nullptr);
+        EXPECT_FALSE(isPuttingOut(other));
+    }
 }
 
 TEST_F(K7163TwoSessions, ASessionWhoseOutputHasEndedStopsNoOther) {
