@@ -7,6 +7,9 @@ namespace platform::visa {
 
 namespace {
 
+/// No operation here ends with it, but the drivers give it to aborted work and ask for its text.
+constexpr auto kAborted = static_cast<ViStatus>(0xBFFF0030);
+
 constexpr StatusText kTexts[] = {
     {VI_SUCCESS, "Operation completed successfully."},
     {VI_SUCCESS_MAX_CNT, "As many bytes were read as were asked for."},
@@ -25,6 +28,7 @@ constexpr StatusText kTexts[] = {
     {VI_ERROR_INV_MECH, "Invalid event mechanism."},
     {VI_ERROR_HNDLR_NINSTALLED, "No handler is installed for the event."},
     {VI_ERROR_INV_HNDLR_REF, "No such handler is installed, or it is installed already."},
+    {kAborted, "The operation was aborted. "},
     {VI_ERROR_BERR, "Bus error occurred during the transfer."},
     {VI_ERROR_INV_SETUP, "The description of the instruments is missing or faulty."},
     {VI_ERROR_ALLOC, "Insufficient system resources."},

@@ -43,6 +43,7 @@ TEST_F(CapiSession, SessionsKeepApartAndAClosedHandleStaysDead) {
 
 TEST_F(CapiSession, ErrorsReadAsUsersKnowThem) {
     EXPECT_EQ(messageOf(0), "VI_SUCCESS: No error. ");
+    EXPECT_EQ(messageOf(0xBFFF0030), "The operation was aborted. ");
     EXPECT_STATUS(tkr7300_executeSeq(session, 0), 0x80001009);
     EXPECT_EQ(nextError().text,
               "tkr7300_ERROR_INV_DRIVE_CONDITION: Invalid Drive Condition.  @  ..\\ctkr7300app:Line 10815");
