@@ -188,3 +188,6 @@ void Operator::look(QWidget& window, const std::string& name) {
 }
 
 } // namespace test
+
+/// The thread sanitizer can't see how Qt's own threads (painting, directory listings) wait for each other.
+extern "C" [[gnu::visibility("default")]] const char* __tsan_default_suppressions() { return "race:libQt6\n"; }
