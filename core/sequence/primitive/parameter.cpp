@@ -144,7 +144,7 @@ template class CTestParameterInfo<CBertRegElem>;
 template class CTestParameter<double>;
 template class CTestParameter<CBertRegElem>;
 
-std::ostream& operator<<(std::ostream& out, const CTestParameter<double>& parameter) {
+TKR7300CORE_API std::ostream& operator<<(std::ostream& out, const CTestParameter<double>& parameter) {
     const CTestParameter<double>* reference = parameter.qryReference();
     out << parameter.qryObjHndl() << " par=" << (reference ? reference->qryObjHndl() : 0);
     if (reference) return out << " {" << *reference << "}";

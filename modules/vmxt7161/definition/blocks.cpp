@@ -234,7 +234,7 @@ public:
     /// What has a table of fields.
     template <typename Record>
     void pass(Record& record) {
-        fieldsOf(record, [this](auto& value, const auto&) { pass(value); });
+        fieldsOf(record, [this](auto& value, const auto&) { this->pass(value); });
     }
 
 private:
