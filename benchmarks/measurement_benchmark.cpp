@@ -1,7 +1,7 @@
 // What the software costs a measurement. "share" is the processor time of tkr7300_measureTaa with 100 averages, from
 // building its job to reading its result, over the time that the instruments take. The thread that plays the
 // turning disk is left out; the simulation of single commands is not. The mark is 0.01.
-#include "rig/trigger_lines.h"
+#include "rig/signal/trigger_lines.h"
 #include "tests/support/bench.h"
 #include "tests/support/environment.h"
 #include "tkr7300.h"

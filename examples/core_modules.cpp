@@ -4,7 +4,7 @@
 #include "core/errors/error_info.h"
 #include "core/module/parametric.h"
 #include "examples/sections.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 
 #include <cstdio>
 #include <iterator>

@@ -1,6 +1,6 @@
 // Writes a track with the read channel module and reads it back, with the reader further and further beside it.
 #include "examples/sections.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "vmxt7167.h"
 
 #include <cstdint>

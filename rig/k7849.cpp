@@ -1,7 +1,7 @@
 #include "rig/k7849.h"
 
 #include "rig/models.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "spinstand/micro/geometry.h"
 #include "spinstand/micro/statuses.h"
 

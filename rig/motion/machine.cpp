@@ -1,7 +1,7 @@
 #include "rig/motion/machine.h"
 
 #include "rig/motion/command.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 
 #include <algorithm>
 #include <charconv>

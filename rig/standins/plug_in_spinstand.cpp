@@ -5,7 +5,7 @@
 #include "platform/failure.h"
 #include "platform/handle_table.h"
 #include "platform/text.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "vsp.h"
 
 #include <array>

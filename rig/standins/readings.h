@@ -3,7 +3,7 @@
 // other modules have written the track and moved the head.
 #pragma once
 
-#include "rig/trigger_lines.h"
+#include "rig/signal/trigger_lines.h"
 
 #include <cstddef>
 #include <functional>

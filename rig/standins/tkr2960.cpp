@@ -5,7 +5,7 @@
 
 #include "platform/ordinals.h"
 #include "rig/instrument.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "rig/standins/driver.h"
 
 #include <cmath>

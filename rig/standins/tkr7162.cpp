@@ -2,7 +2,7 @@
 // to the instruments.
 #include "tkr7162.h"
 
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "rig/standins/driver.h"
 
 using namespace rig::standins;

@@ -1,7 +1,7 @@
 // The exported functions of the parametric module's driver library.
 #include "tkr7164.h"
 
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "rig/standins/parametric.h"
 
 using namespace rig::standins;

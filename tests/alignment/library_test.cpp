@@ -1,6 +1,6 @@
 // The alignment library on the simulated bench.
 #include "platform/library.h"
-#include "rig/trigger_lines.h"
+#include "rig/signal/trigger_lines.h"
 #include "tests/alignment/spinstands.h"
 #include "tests/capi/fixture.h"
 #include "tkr7840.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "rig/built_in_bench.h"
-#include "rig/motion_controller.h"
+#include "rig/motion/motion_controller.h"
 #include "tests/support/bench.h"
 #include "tests/support/environment.h"
 

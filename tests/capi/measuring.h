@@ -2,7 +2,7 @@
 // blank around its track. Link k7300rig.
 #pragma once
 
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tests/capi/fixture.h"
 
 #include <cmath>

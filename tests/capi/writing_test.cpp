@@ -1,5 +1,5 @@
 // Writing, erasing and the immediate trigger, by what they leave on the simulated disk and lines.
-#include "rig/trigger_lines.h"
+#include "rig/signal/trigger_lines.h"
 #include "tests/capi/measuring.h"
 
 #include <mutex>

@@ -1,5 +1,5 @@
 // The stand-ins for the drivers of the two spectrum analysers. What both can do is tested on both.
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tkr7300sa.h"
 #include "vmx7721.h"
 
@@ -22,9 +22,10 @@ struct Functions {
 #define FUNCTIONS                                                                                                      \
     FUNCTION(init)                                                                                                     \
     FUNCTION(close)                                                                                                    \
-    FUNCTION(reset) FUNCTION(dcl) FUNCTION(wai) FUNCTION(opc_Q) FUNCTION(levelMeas) FUNCTION(levelData_Q)              \
-        FUNCTION(specBw) FUNCTION(specMeas) FUNCTION(specData_Q) FUNCTION(sweepTime_Q) FUNCTION(delayTime)             \
-            FUNCTION(delayTime_Q) FUNCTION(revision_query)
+    FUNCTION(reset)                                                                                                    \
+    FUNCTION(dcl) FUNCTION(wai) FUNCTION(opc_Q) FUNCTION(levelMeas) FUNCTION(levelData_Q) FUNCTION(specBw)             \
+        FUNCTION(specMeas) FUNCTION(specData_Q) FUNCTION(sweepTime_Q) FUNCTION(delayTime) FUNCTION(delayTime_Q)        \
+            FUNCTION(revision_query)
     FUNCTIONS
 };
 #undef FUNCTION

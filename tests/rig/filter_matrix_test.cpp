@@ -1,4 +1,4 @@
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tkr7162.h"
 
 #include <gtest/gtest.h>

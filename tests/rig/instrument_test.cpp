@@ -1,6 +1,6 @@
 // The instruments of the rig as a program meets them, steered as tests steer them.
+#include "rig/bus/vxi_module.h"
 #include "rig/instrument.h"
-#include "rig/vxi_module.h"
 #include "tests/platform/visa/visa_fixture.h"
 
 #include <gmock/gmock.h>

@@ -1,5 +1,5 @@
 // The stand-in for the parametric module's driver, used as the core uses the real one.
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tkr7164.h"
 
 #include <gtest/gtest.h>

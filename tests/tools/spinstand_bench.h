@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/visa/visa.h"
-#include "rig/motion_controller.h"
+#include "rig/motion/motion_controller.h"
 #include "tests/support/environment.h"
 
 #include <fstream>

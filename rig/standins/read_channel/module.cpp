@@ -1,6 +1,6 @@
 #include "rig/standins/read_channel/module.h"
 
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 // write the rig's disk and count the errors of reading it, one point for each trigger.
 #pragma once
 
-#include "rig/channel_data.h"
+#include "rig/signal/channel_data.h"
 #include "rig/standins/read_channel/channel_ic.h"
 #include "rig/standins/read_channel/statuses.h"
 #include "rig/standins/read_channel/track_reading.h"

@@ -3,7 +3,7 @@
 #include "platform/library.h"
 #include "platform/visa/visa.h"
 #include "rig/instrument.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
 #include "tests/support/instrument_log.h"

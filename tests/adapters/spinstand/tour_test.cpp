@@ -1,7 +1,7 @@
 // The tour of the drivers moves the head on the simulated spinstand and, as the same program, on one at the end of a
 // tty device.
-#include "rig/motion_controller.h"
-#include "rig/pseudo_terminal.h"
+#include "rig/bus/pseudo_terminal.h"
+#include "rig/motion/motion_controller.h"
 #include "tests/support/environment.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 // Noise and instability on the simulated bench, whose head is given the fault that a measurement is to find. It has
 // 4 uV of noise over 500 MHz.
 #include "rig/instrument.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tests/capi/measuring.h"
 
 #include <algorithm>

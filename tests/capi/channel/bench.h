@@ -1,8 +1,8 @@
 // A session on the built-in bench whose head can be made to drift, with a read channel that is ready to count.
 #pragma once
 
-#include "rig/signal_model.h"
-#include "rig/trigger_lines.h"
+#include "rig/signal/signal_model.h"
+#include "rig/signal/trigger_lines.h"
 #include "tests/capi/measuring.h"
 
 #include <algorithm>

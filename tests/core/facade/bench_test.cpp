@@ -3,7 +3,7 @@
 #include "platform/paths.h"
 #include "rig/built_in_bench.h"
 #include "rig/instrument.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tests/core/facade/fixture.h"
 
 #include <gmock/gmock.h>

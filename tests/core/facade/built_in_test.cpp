@@ -1,6 +1,6 @@
 // The fixed sequences: what they do to the simulated disk, and what exactly they send to the drivers.
 #include "core/drivers/function_tables.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tests/core/facade/fixture.h"
 #include "tests/core/module/fake_driver.h"
 

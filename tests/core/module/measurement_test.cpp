@@ -6,7 +6,7 @@
 #include "core/module/optional_analyser.h"
 #include "core/module/parametric.h"
 #include "core/module/spectrum_analyser.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tests/support/environment.h"
 
 #include <gtest/gtest.h>

@@ -4,8 +4,8 @@
 #include "core/module/data_generator.h"
 #include "core/module/head_interface.h"
 #include "core/module/read_channel.h"
-#include "rig/signal_model.h"
-#include "rig/trigger_lines.h"
+#include "rig/signal/signal_model.h"
+#include "rig/signal/trigger_lines.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
 

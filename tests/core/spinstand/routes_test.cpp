@@ -2,7 +2,7 @@
 // bench. Another route or spinstand joins with a row in kRoutes.
 #include "platform/component/classes.h"
 #include "rig/k7849.h"
-#include "rig/motion_controller.h"
+#include "rig/motion/motion_controller.h"
 #include "tests/core/facade/fixture.h"
 #include "tests/support/bench.h"
 #include "vsputil.h"

@@ -1,5 +1,5 @@
 #include "modules/vmxt7154/registers.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tests/modules/vmxt7154/fixture.h"
 
 #include <atomic>

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "rig/built_in_bench.h"
-#include "rig/k7161/module.h"
-#include "rig/signal_model.h"
+#include "rig/modules/k7161/module.h"
+#include "rig/signal/signal_model.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
 #include "tests/support/instrument_log.h"

@@ -1,5 +1,5 @@
 // The head interface leads and the other instruments of the rig follow, each through its own driver.
-#include "rig/trigger_lines.h"
+#include "rig/signal/trigger_lines.h"
 #include "tests/modules/vmxt7161/fixture.h"
 #include "tkr7164.h"
 #include "tkr7300sa.h"

@@ -1,7 +1,7 @@
 // A session on a new data generator of revision D, and the module behind it. One of revision C stands beside it.
 #pragma once
 
-#include "rig/k7163.h"
+#include "rig/modules/k7163.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
 #include "tests/support/instrument_log.h"

@@ -1,7 +1,7 @@
 // A session on a new read channel module, and the module behind it.
 #pragma once
 
-#include "rig/k7167.h"
+#include "rig/modules/k7167.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
 #include "tests/support/instrument_log.h"

@@ -1,4 +1,4 @@
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tests/modules/vmxt7167/fixture.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 #include "tests/platform/visa/visa_fixture.h"
 
 #include "platform/clock.h"
-#include "rig/pseudo_terminal.h"
+#include "rig/bus/pseudo_terminal.h"
 
 #include <array>
 

@@ -1,6 +1,6 @@
 #include "tests/platform/visa/visa_fixture.h"
 
-#include "rig/vxi_module.h"
+#include "rig/bus/vxi_module.h"
 
 #include <atomic>
 #include <condition_variable>

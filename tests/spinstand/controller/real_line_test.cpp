@@ -1,5 +1,5 @@
 // The same controller library on a tty device: the spinstand answers at the other end of a real serial line.
-#include "rig/pseudo_terminal.h"
+#include "rig/bus/pseudo_terminal.h"
 #include "tests/spinstand/controller/spinstand_fixture.h"
 
 #include <cstdlib>

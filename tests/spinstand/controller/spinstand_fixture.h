@@ -3,7 +3,7 @@
 
 #include "platform/library.h"
 #include "platform/visa/visa.h"
-#include "rig/motion_controller.h"
+#include "rig/motion/motion_controller.h"
 #include "spinstand/controller/control.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"

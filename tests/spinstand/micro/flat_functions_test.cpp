@@ -1,7 +1,7 @@
 // The functions of vmxt7849.h on the simulated device: the exact packets and blocks, the settings memory, and what a
 // device that refuses or answers badly leads to.
 #include "platform/library.h"
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tests/spinstand/micro/micro_fixture.h"
 #include "vmxt7849.h"
 

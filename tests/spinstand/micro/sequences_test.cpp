@@ -1,5 +1,5 @@
 // The micro spinstand through its plug-in interfaces: the packets of each sequence, and the drive state that it leaves.
-#include "rig/signal_model.h"
+#include "rig/signal/signal_model.h"
 #include "tests/spinstand/micro/micro_fixture.h"
 
 #include <limits>

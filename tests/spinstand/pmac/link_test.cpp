@@ -1,4 +1,4 @@
-#include "rig/motion_controller.h"
+#include "rig/motion/motion_controller.h"
 #include "spinstand/pmac/link.h"
 #include "tests/support/environment.h"
 

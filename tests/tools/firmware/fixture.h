@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/visa/owned.h"
-#include "rig/vxi_module.h"
+#include "rig/bus/vxi_module.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
 

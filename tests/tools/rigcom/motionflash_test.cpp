@@ -1,5 +1,5 @@
 // The program itself, in a process of its own. The controller outlives it behind a pseudo-terminal.
-#include "rig/pseudo_terminal.h"
+#include "rig/bus/pseudo_terminal.h"
 #include "tests/tools/spinstand_bench.h"
 
 #include <gmock/gmock.h>
