@@ -36,7 +36,7 @@ void UserMeasurements::callCloseHandler() { callHandler(registered_.close, this)
 
 void UserMeasurements::registerUserMeasurement(const char* name, intptr_t value, SessionHandler init,
                                                SessionHandler close, JobHandler execute, JobHandler release) {
-    kMeasSource.require(name && kNameLengths.contains(std::strlen(name)));
+    kMeasSource.require(name && kNameLengths.holds(std::strlen(name)));
     const bool all = init && close && execute && release;
     const bool none = !init && !close && !execute && !release;
     kMeasSource.require(all || none, "Invalid Handler.");

@@ -4,6 +4,7 @@
 
 #include "core/errors/error_info.h"
 #include "core/interface/core.h"
+#include "platform/range.h"
 
 #include <cstdint>
 
@@ -13,6 +14,7 @@ using Core = core::ITkr7300Core;
 using core::CTestErrorInfo;
 using core::ErrorSource;
 using core::kNotANumber;
+using platform::Range;
 
 namespace config = core::config;
 namespace gate = core::gate;
@@ -39,31 +41,22 @@ Value answer(Core& core, void (Core::*query)(std::int16_t, Value*), std::int16_t
     return value;
 }
 
-/// The values that an argument may take, both ends included.
-struct Range {
-    double low;
-    double high;
-
-    /// False for what is not a number.
-    constexpr bool contains(double value) const { return core::within(value, low, high); }
-
-    /// Refuses the argument by its name unless the range contains it.
-    void require(double value, const char* name, const ErrorSource& source = kMeasSource,
-                 ErrorSource::Line at = ErrorSource::Line::current()) const {
-        source.require(contains(value), name, "", at);
-    }
-};
+/// Refuses the argument by its name unless the range holds it.
+inline void requireWithin(Range range, double value, const char* name, const ErrorSource& source = kMeasSource,
+                          ErrorSource::Line at = ErrorSource::Line::current()) {
+    source.require(range.holds(value), name, "", at);
+}
 
 /// A range that the core reports: `rangeOf(core, &Core::writeCurrentRangeQ)`.
 inline Range rangeOf(Core& core, void (Core::*query)(double*, double*)) {
     Range range{};
-    (core.*query)(&range.low, &range.high);
+    (core.*query)(&range.min, &range.max);
     return range;
 }
 
 inline Range trackOffsets(Core& core) { return rangeOf(core, &Core::trackOffsetRangeQ); }
 /// For what is applied on both sides of the track.
-inline Range trackDistances(Core& core) { return {0, trackOffsets(core).high}; }
+inline Range trackDistances(Core& core) { return {0, trackOffsets(core).max}; }
 
 inline constexpr Range kFraction{0, 1};
 inline constexpr Range kErasePitches{5e-8, 6e-6};

@@ -48,8 +48,8 @@ void JobRunner::halt() {
 }
 
 void JobRunner::wai(double seconds) {
-    if (kMeansNoLimit.contains(seconds)) return thread_.wai(CSeqThread::kNoLimit);
-    kTimeouts.require(seconds, "timeout");
+    if (kMeansNoLimit.holds(seconds)) return thread_.wai(CSeqThread::kNoLimit);
+    requireWithin(kTimeouts, seconds, "timeout");
     thread_.wai(static_cast<std::uint32_t>(seconds * 1000 + 0.1));
 }
 

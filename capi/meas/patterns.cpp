@@ -14,8 +14,8 @@ constexpr std::size_t kLongestPattern = 131072;
 constexpr std::int16_t kKeepPeriod = -1;
 
 bool isUsersPattern(std::int16_t number) {
-    return Range{pattern::kHighFrequency, pattern::kRepetitive4}.contains(number) ||
-           Range{pattern::kUser, pattern::kLastUser}.contains(number);
+    return Range{pattern::kHighFrequency, pattern::kRepetitive4}.holds(number) ||
+           Range{pattern::kUser, pattern::kLastUser}.holds(number);
 }
 
 } // namespace
@@ -44,7 +44,7 @@ double patternFrequency(Core& core, std::int16_t selector, double bitRate) {
 
 bool isValidWritePattern(std::int16_t number) {
     return number == pattern::kSelected || isUsersPattern(number) ||
-           Range{pattern::kErase, pattern::kEraseOfType0 + core::kAcEraseType}.contains(number);
+           Range{pattern::kErase, pattern::kEraseOfType0 + core::kAcEraseType}.holds(number);
 }
 
 OptionalPatterns::OptionalPatterns(Core& core) : core_(core) {
@@ -107,8 +107,8 @@ void OptionalPatterns::positionControlMarkPattern(std::int16_t source) {
 }
 
 void OptionalPatterns::load(OptPatternKind kind, std::int16_t format, std::int32_t bits, const char* text) {
-    kFormats.require(format, "dataForm");
-    kUserPatternBits.require(bits, "bitLength");
+    requireWithin(kFormats, format, "dataForm");
+    requireWithin(kUserPatternBits, bits, "bitLength");
     core_.optUserPattern((*this)[kind], format, bits, text, kKeepPeriod);
 }
 
@@ -135,7 +135,7 @@ void OptionalPatterns::absolutePolarityPattern(std::int16_t format, std::int32_t
 }
 
 void OptionalPatterns::absolutePolarityPatternQ(std::int16_t format, std::int32_t* bits, char* text) {
-    kFormats.require(format, "dataForm");
+    requireWithin(kFormats, format, "dataForm");
     updateAbsolutePolarityDefaultPattern(false);
     std::int16_t period = 0;
     core_.optUserPatternQ((*this)[OptPatternKind::absolutePolarity], format, bits, text, &period);

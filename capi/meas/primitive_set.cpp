@@ -28,7 +28,7 @@ void CMeasPrimitiveSet::dataArea() const {
     // The band of a coarse pitch ends where the fine positioner does.
     const Range reach = trackOffsets(core_);
     for (std::size_t i = 0; i < moveOffset.size(); ++i) {
-        const double offset = std::clamp((static_cast<double>(i) - 2) * pitch * 0.5, reach.low, reach.high);
+        const double offset = reach.clamp((static_cast<double>(i) - 2) * pitch * 0.5);
         moveOffsetStandard[i].absolute(parameter::kTrackOffset, offset);
         moveOffset[i].absolute(parameter::kTrackOffset, offset);
     }

@@ -1,23 +1,12 @@
-// Limits of a setting, both of them allowed. Not-a-number lies within none.
+// The limits of a setting, as the system's modules report them.
 #pragma once
 
 #include "core/errors/error_info.h"
-
-#include <algorithm>
+#include "platform/range.h"
 
 namespace core {
 
-struct Range {
-    double min = 0.0;
-    double max = 0.0;
-
-    constexpr bool holds(double value) const { return within(value, min, max); }
-    constexpr double clamp(double value) const { return std::min(std::max(value, min), max); }
-    void copyTo(double* minimum, double* maximum) const {
-        *minimum = min;
-        *maximum = max;
-    }
-};
+using platform::Range;
 
 /// What a query of the form `(minimum*, maximum*)` answers.
 template <typename Object, typename Owner, typename Number>

@@ -5,6 +5,7 @@
 
 #include "core/errors/error_info.h"
 #include "core/spinstand/drive.h"
+#include "platform/range.h"
 
 #include <atomic>
 #include <cstdint>
@@ -34,10 +35,6 @@ private:
         Position position;
 
         bool isStatic() const { return speed == kStandstill; }
-    };
-    struct Range {
-        std::int32_t min = 0, max = 0;
-        bool holds(std::int32_t value) const { return min <= value && value <= max; }
     };
 
     /// The aggregate for one call under the lock: `locked()->qrySsMotor()`.
@@ -93,7 +90,7 @@ private:
 
     double minRadius_ = 0, maxRadius_ = 0;
     bool restrictToDisk_ = true;
-    Range rpm_, acceleration_;
+    platform::WholeRange rpm_, acceleration_;
 
     std::int16_t loadType_ = kNormalLoad;
     Landing load_, unload_;

@@ -73,9 +73,8 @@ class CCoDriver final
     }
 
     template <typename Value>
-    static void put(Range<Value> range, Value* minimum, Value* maximum) {
-        *minimum = range.minimum;
-        *maximum = range.maximum;
+    static void put(platform::BasicRange<Value> range, Value* minimum, Value* maximum) {
+        range.copyTo(minimum, maximum);
     }
 
     HRESULT whenOpened(void (CDrive::*operation)()) {

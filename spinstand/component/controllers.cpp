@@ -50,7 +50,7 @@ SsRadiusSkew CPositionController::GetPosition(std::int32_t& track) {
 bool CPositionController::IsOverDisk() {
     std::int32_t track = 0;
     const double radius = GetPosition(track).Radius;
-    return vaq_.diskRadii().contains(radius);
+    return vaq_.diskRadii().holds(radius);
 }
 
 } // namespace spinstand::component

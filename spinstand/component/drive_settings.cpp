@@ -27,7 +27,7 @@ constexpr DiskDefaults kDisks[] = {
 } // namespace
 
 void CDriveSettings::ApplyDefaults() {
-    const auto diameterMm = static_cast<std::int32_t>(vaq_.diskRadii().maximum * 2000);
+    const auto diameterMm = static_cast<std::int32_t>(vaq_.diskRadii().max * 2000);
     const DiskDefaults& disk = *std::ranges::lower_bound(kDisks, diameterMm, {}, &DiskDefaults::largestDiameterMm);
     load = unload = {.position = {disk.parkRadius, 0}, .rpm = kAtTargetRpm};
     targetRpm_ = kDefaultRpm;
@@ -40,15 +40,15 @@ LoadConfig& CDriveSettings::config(SsLoadConfigType type) {
 }
 
 void CDriveSettings::SetTargetRpm(std::int32_t rpm) {
-    if (!vaq_.wholeRange(tkr7840_RPMRange_Q).contains(rpm)) throw CSsErrorInfo(E_INVALIDARG, kFile);
+    if (!vaq_.wholeRange(tkr7840_RPMRange_Q).holds(rpm)) throw CSsErrorInfo(E_INVALIDARG, kFile);
     if (vaq_.ask(tkr7840_spindleMotor_Q)) vaq_.call(tkr7840_RPM, rpm);
     targetRpm_ = rpm;
 }
 
 void CDriveSettings::SetRampLoadSpeed(double speed) {
-    Range<double> range;
-    vaq_.call(tkr7840_stageVelocityRange_Q, &range.minimum, &range.maximum);
-    if (!range.contains(speed)) throw CSsErrorInfo(E_INVALIDARG, kFile);
+    Range range;
+    vaq_.call(tkr7840_stageVelocityRange_Q, &range.min, &range.max);
+    if (!range.holds(speed)) throw CSsErrorInfo(E_INVALIDARG, kFile);
     rampLoadSpeed_ = speed;
 }
 

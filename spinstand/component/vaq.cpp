@@ -48,10 +48,10 @@ void CVaq::raise(platform::Status status) const {
     throw CSsErrorInfo(result, text, kFile, __LINE__);
 }
 
-Range<std::int32_t> CVaq::wholeRange(std::int32_t (*query)(std::uint32_t, double*, double*)) {
-    Range<double> range;
-    call(query, &range.minimum, &range.maximum);
-    return {static_cast<std::int32_t>(std::ceil(range.minimum)), static_cast<std::int32_t>(std::floor(range.maximum))};
+WholeRange CVaq::wholeRange(std::int32_t (*query)(std::uint32_t, double*, double*)) {
+    Range range;
+    call(query, &range.min, &range.max);
+    return {static_cast<std::int32_t>(std::ceil(range.min)), static_cast<std::int32_t>(std::floor(range.max))};
 }
 
 Identification CVaq::identification() {
@@ -60,10 +60,10 @@ Identification CVaq::identification() {
     return {texts[0], texts[1], texts[2], texts[3]};
 }
 
-Range<double> CVaq::diskRadii() {
-    Range<double> radii;
+Range CVaq::diskRadii() {
+    Range radii;
     double unused = 0;
-    call(tkr7840_diskSize_Q, &unused, &radii.minimum, &radii.maximum, &unused, &unused);
+    call(tkr7840_diskSize_Q, &unused, &radii.min, &radii.max, &unused, &unused);
     return radii;
 }
 

@@ -2,6 +2,7 @@
 // and each failing status is thrown as a CSsErrorInfo. The members are those calls that need more than their arguments.
 #pragma once
 
+#include "platform/range.h"
 #include "spinstand/component/statuses.h"
 #include "tkr7840.h"
 
@@ -12,12 +13,8 @@
 
 namespace spinstand::component {
 
-template <typename Value>
-struct Range {
-    Value minimum{};
-    Value maximum{};
-    bool contains(Value value) const { return minimum <= value && value <= maximum; }
-};
+using platform::Range;
+using platform::WholeRange;
 
 struct Identification {
     std::string controllerLibrary, driver, firmware, extraText;
@@ -56,9 +53,9 @@ public:
     }
 
     /// The whole numbers within the range that a query gives.
-    Range<std::int32_t> wholeRange(std::int32_t (*query)(std::uint32_t, double*, double*));
+    WholeRange wholeRange(std::int32_t (*query)(std::uint32_t, double*, double*));
     Identification identification();
-    Range<double> diskRadii();
+    Range diskRadii();
     SsRadiusSkew position();
     SsDataArea dataArea();
     /// Leaves the spare tracks as they are.

@@ -1,15 +1,14 @@
 // The spindle and the clamp that holds the disk on it.
 #pragma once
 
+#include "platform/range.h"
 #include "spinstand/controller/safety.h"
 
 #include <optional>
 
 namespace spinstand {
 
-struct Range {
-    double min, max;
-};
+using platform::Range;
 
 class Spindle {
 public:

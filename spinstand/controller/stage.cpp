@@ -39,8 +39,6 @@ std::string_view axesOf(std::int32_t mode) {
 
 bool sameCount(Point a, Point b) { return std::trunc(a.x) == std::trunc(b.x) && std::trunc(a.y) == std::trunc(b.y); }
 
-bool inside(double value, Range range) { return range.min <= value && value <= range.max; }
-
 } // namespace
 
 void Stage::setDefaults() {
@@ -116,7 +114,7 @@ void Stage::setTarget(Point to) {
     if (!movePending_) return;
     if (limitation) {
         const Limits allowed = limits_Q();
-        if (!inside(to.x, allowed.x) || !inside(to.y, allowed.y)) throw Failure{kStageInhibitArea};
+        if (!allowed.x.holds(to.x) || !allowed.y.holds(to.y)) throw Failure{kStageInhibitArea};
     }
     const auto& [x, y] = std::tie(machine_.type.x, machine_.type.y);
     const Point target = {std::clamp(to.x, x.lowest, x.highest), std::clamp(to.y, y.lowest, y.highest)};

@@ -64,11 +64,11 @@ std::optional<double> LoadTestWindow::checkHeadSpeed() {
     const auto range = trial_.getStageVelocityRange();
     if (!range) return std::nullopt;
     const auto speed = numberIn(speed_->text().toStdString());
-    if (speed && range->minimum <= *speed && *speed <= range->maximum) return speed;
+    if (speed && range->min <= *speed && *speed <= range->max) return speed;
     warn(this, "Error Information",
          QString("\"%1\" is not %2 as head speed on ramp.\nPlease enter number between %3 and %4 mm/sec.")
-             .arg(speed_->text(), speed ? "valid" : "allowed", QString::number(range->minimum),
-                  QString::number(range->maximum)));
+             .arg(speed_->text(), speed ? "valid" : "allowed", QString::number(range->min),
+                  QString::number(range->max)));
     return std::nullopt;
 }
 

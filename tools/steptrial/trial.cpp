@@ -112,10 +112,10 @@ void Trial::storeLoadPositions(double distance) {
     });
 }
 
-std::optional<SpeedRange> Trial::getStageVelocityRange() {
-    SpeedRange range{};
-    if (!attempt([&] { call(&Driver::tkr7840_stageVelocityRange_Q, &range.minimum, &range.maximum); })) return {};
-    return SpeedRange{inMillimetres(range.minimum), inMillimetres(range.maximum)};
+std::optional<platform::Range> Trial::getStageVelocityRange() {
+    platform::Range range{};
+    if (!attempt([&] { call(&Driver::tkr7840_stageVelocityRange_Q, &range.min, &range.max); })) return {};
+    return platform::Range{inMillimetres(range.min), inMillimetres(range.max)};
 }
 
 void Trial::loadTest(double speed) {

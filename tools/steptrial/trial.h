@@ -2,6 +2,7 @@
 // A task ends at its first failure, which is reported to the operator. Lengths are in mm, speeds in mm/s.
 #pragma once
 
+#include "platform/range.h"
 #include "tkr7840.h"
 #include "tools/common/late_library.h"
 
@@ -13,11 +14,6 @@ namespace steptrial {
 
 enum class Direction { up, right, down, left };
 enum class Place { ramp, media, home };
-
-struct SpeedRange {
-    double minimum;
-    double maximum;
-};
 
 /// From the ramp to the media load position.
 constexpr bool isAllowedDistance(double distance) { return 0 <= distance && distance <= 100; }
@@ -45,7 +41,7 @@ public:
     /// The ramp load position is where the stage stands, the media load position `distance` further in X.
     void storeLoadPositions(double distance);
 
-    std::optional<SpeedRange> getStageVelocityRange();
+    std::optional<platform::Range> getStageVelocityRange();
     /// Puts the head on the ramp and takes it from there to the media at `speed`; the other one takes it back. A test
     /// that fails lifts the head. The stage has its old speed afterwards.
     void loadTest(double speed);

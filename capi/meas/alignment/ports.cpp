@@ -55,7 +55,7 @@ alignment::CAlignStage CAlignSpinstandLib::stage(Core& core) const {
 }
 
 SessionHead::SessionHead(CTkr7300MeasBase& meas)
-    : meas_(meas), reach_(trackOffsets(meas.core)), offsets_(alignment::profileOffsets(reach_.low, reach_.high)),
+    : meas_(meas), reach_(trackOffsets(meas.core)), offsets_(alignment::profileOffsets(reach_.min, reach_.max)),
       writeJob_(meas, MeasJobType::write), profileJob_(meas, seq_type::kRead, scan_mode::kForward, meas_func::kTaa,
                                                        alignment::kProfilePoints, offsets_.data()) {}
 
@@ -65,7 +65,7 @@ void SessionHead::seek(double radius, double skew) {
 }
 
 void SessionHead::eraseBand(double pitch) {
-    if (!eraseJob_ || pitch != erasePitch_) eraseJob_.emplace(meas_, reach_.high, pitch);
+    if (!eraseJob_ || pitch != erasePitch_) eraseJob_.emplace(meas_, reach_.max, pitch);
     erasePitch_ = pitch;
     eraseJob_->run();
 }

@@ -87,12 +87,12 @@ private:
 
 CBer747Seq::CBer747Seq(CTkr7300MeasBase& meas, std::int32_t points, const double* offsets)
     : CSeqJob(meas, MeasJobType::ber747) {
-    kProfilePoints.require(points, "points", kBerSource);
+    requireWithin(kProfilePoints, points, "points", kBerSource);
     offsets_.assign(offsets, offsets + points);
     Range allowed = trackDistances(meas.core);
     for (const double offset : offsets_) {
-        allowed.require(offset, "offset[]", kBerSource);
-        allowed.high = offset;
+        requireWithin(allowed, offset, "offset[]", kBerSource);
+        allowed.max = offset;
     }
     set_ = meas.kept<SharedSet>().acquire();
 }

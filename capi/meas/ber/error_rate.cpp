@@ -11,9 +11,9 @@ namespace {
 constexpr int kMostWritesAfterAMove = 1023;
 
 CBerSeq::Plan checkedPlan(CTkr7300MeasBase& meas, std::int16_t measFunc, std::int16_t seqType, std::int16_t ave) {
-    kBerSequenceTypes.require(seqType, "seqType", kBerSource);
-    Range{option::kBer, option::kChannelQuality}.require(measFunc, "measFunc", kBerSource);
-    Range{1, 64}.require(ave, "ave", kBerSource);
+    requireWithin(kBerSequenceTypes, seqType, "seqType", kBerSource);
+    requireWithin({option::kBer, option::kChannelQuality}, measFunc, "measFunc", kBerSource);
+    requireWithin({1, 64}, ave, "ave", kBerSource);
     const CMeasPrimitiveSet& p = meas.primitives();
     return {measFunc == option::kBer ? p.bertReadOption11 : p.bertReadOption12, seqType, ave};
 }
@@ -30,8 +30,8 @@ std::int32_t copyErrors(const CountList& list, std::int32_t* errorBytes, std::in
 
 BerWriteJob::BerWriteJob(CTkr7300MeasBase& meas, double offset, std::int16_t counts)
     : CMeasSeq(meas, MeasJobType::berWrite) {
-    trackOffsets(meas.core).require(offset, "offset", kBerSource);
-    Range{1, 1024}.require(counts, "counts", kBerSource);
+    requireWithin(trackOffsets(meas.core), offset, "offset", kBerSource);
+    requireWithin({1, 1024}, counts, "counts", kBerSource);
     const Segment move = Segment(meas.core, 1, {meas.primitives().moveTrack}).value(parameter::kTrackOffset, offset);
     const auto writes = [&](int count) {
         return Segment(meas.core, static_cast<std::int16_t>(count), {meas.primitives().bertWrite});

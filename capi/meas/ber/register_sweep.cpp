@@ -11,15 +11,15 @@ constexpr std::int16_t kFieldsForMultipleSweeps = 16; // that a module must be a
 } // namespace
 
 void RegisterSweep::Field::require(const char* addressName, const char* upperName, const char* lowerName) const {
-    Range{0, 0x3FFFF}.require(address, addressName, kBerSource);
-    Range{0, 15}.require(upperBit, upperName, kBerSource);
+    requireWithin({0, 0x3FFFF}, address, addressName, kBerSource);
+    requireWithin({0, 15}, upperBit, upperName, kBerSource);
     kBerSource.require(0 <= lowerBit && lowerBit <= upperBit, lowerName);
 }
 
 void RegisterSweep::build(std::int16_t seqType, std::int16_t steps, const std::int32_t* values) {
     std::vector<std::int32_t> addresses, upperBits, lowerBits;
     for (std::size_t i = 0; i < steps * fields.size(); ++i) {
-        Range{0, 0xFFFF}.require(values[i], "reg_list[]", kBerSource);
+        requireWithin({0, 0xFFFF}, values[i], "reg_list[]", kBerSource);
         const Field& field = fields[i % fields.size()];
         addresses.push_back(field.address);
         upperBits.push_back(field.upperBit);
@@ -66,8 +66,8 @@ CBerRegisterSweepSeq::CBerRegisterSweepSeq(CTkr7300MeasBase& meas, std::int16_t 
                                            std::int32_t upperBit, std::int32_t lowerBit, std::int16_t points,
                                            const std::int32_t* values)
     : RegisterSweep(meas, MeasJobType::registerSweep) {
-    kSweepTypes.require(seqType, "seqType", kBerSource);
-    kSteps.require(points, "points", kBerSource);
+    requireWithin(kSweepTypes, seqType, "seqType", kBerSource);
+    requireWithin(kSteps, points, "points", kBerSource);
     fields.push_back({address, upperBit, lowerBit});
     fields.back().require("addr", "upperBitPos", "lowerBitPos");
     build(seqType, points, values);
@@ -90,10 +90,10 @@ CBerMultipleRegisterSweepSeq::CBerMultipleRegisterSweepSeq(CTkr7300MeasBase& mea
     : RegisterSweep(meas, MeasJobType::multipleRegisterSweep) {
     const std::int16_t mostFields = answer(meas.core, &Core::channelIcRegisterElementSizeMaxQ);
     if (mostFields < kFieldsForMultipleSweeps) kBerSource.raise(tkr7300_ERROR_NSUP_FUNC);
-    kSweepTypes.require(seqType, "seqType", kBerSource);
+    requireWithin(kSweepTypes, seqType, "seqType", kBerSource);
     kBerSource.require(1 <= regPoints && regPoints <= mostFields, "regPoints");
-    kSteps.require(sweepPoints, "sweepPoints", kBerSource);
-    kValuesInAll.require(regPoints * sweepPoints, "regPoints * sweepPoints", kBerSource);
+    requireWithin(kSteps, sweepPoints, "sweepPoints", kBerSource);
+    requireWithin(kValuesInAll, regPoints * sweepPoints, "regPoints * sweepPoints", kBerSource);
     for (std::int16_t i = 0; i < regPoints; ++i) {
         fields.push_back({addresses[i], upperBits[i], lowerBits[i]});
         fields.back().require("addr[]", "upperBitPos[i]", "lowerBitPos[i]");

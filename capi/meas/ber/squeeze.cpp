@@ -100,17 +100,17 @@ Job::CBerAdjacentTrackSqueezeSeq(CTkr7300MeasBase& meas, std::int16_t backType, 
     : CSeqJob(meas, MeasJobType::adjacentTrackSqueeze), plan_{{backType, backPattern, backPosition}, {}}, ave_(ave) {
     const Range patterns{pattern::kFirstBert, static_cast<double>(answer(meas.core, &Core::bertDataPatternMaxQ))};
     const Range distances = trackDistances(meas.core);
-    Range{Neighbours::kNone, Neighbours::kBoth}.require(backType, "backAdjType", kBerSource);
-    patterns.require(backPattern, "backAdjPat", kBerSource);
-    distances.require(backPosition, "backAdjPos", kBerSource);
-    Range{Neighbours::kOutside, Neighbours::kBoth}.require(foreType, "foreAdjType", kBerSource);
-    patterns.require(forePattern, "foreAdjPat", kBerSource);
-    Range{1, 101}.require(points, "points", kBerSource);
+    requireWithin({Neighbours::kNone, Neighbours::kBoth}, backType, "backAdjType", kBerSource);
+    requireWithin(patterns, backPattern, "backAdjPat", kBerSource);
+    requireWithin(distances, backPosition, "backAdjPos", kBerSource);
+    requireWithin({Neighbours::kOutside, Neighbours::kBoth}, foreType, "foreAdjType", kBerSource);
+    requireWithin(patterns, forePattern, "foreAdjPat", kBerSource);
+    requireWithin({1, 101}, points, "points", kBerSource);
     for (std::int16_t i = 0; i < points; ++i) {
-        distances.require(offsets[i], "offset[]", kBerSource);
+        requireWithin(distances, offsets[i], "offset[]", kBerSource);
         plan_.steps.push_back({foreType, forePattern, offsets[i]});
     }
-    Range{1, 64}.require(ave, "ave", kBerSource);
+    requireWithin({1, 64}, ave, "ave", kBerSource);
     form_ = std::make_unique<PlainForm>(meas, plan_);
 }
 

@@ -43,11 +43,11 @@ CBerTrackProfileSeq::CBerTrackProfileSeq(CTkr7300MeasBase& meas, std::int16_t se
                                          std::optional<Sequence> outerWriteSequence)
     : CSeqJob(meas, MeasJobType::berTrackProfile), points_(points), ave_(ave), range_(range),
       writesItself_(seqType != seq_type::kRead && !outerWriteSequence), write_(std::move(outerWriteSequence)) {
-    kBerSequenceTypes.require(seqType, "seqType", kBerSource);
+    requireWithin(kBerSequenceTypes, seqType, "seqType", kBerSource);
     kBerSource.require(measFunc == option::kBer);
-    kProfilePoints.require(points, "points", kBerSource);
-    kBerSource.require(0 < range && range <= trackOffsets(meas.core).high, "range");
-    Range{1, 100}.require(ave, "ave", kBerSource);
+    requireWithin(kProfilePoints, points, "points", kBerSource);
+    kBerSource.require(0 < range && range <= trackOffsets(meas.core).max, "range");
+    requireWithin({1, 100}, ave, "ave", kBerSource);
 
     if (writesItself_ && seqType == seq_type::kEraseWriteRead) erase_ = bandErasure(meas);
     followAdjacentTracks();
@@ -80,7 +80,7 @@ void CBerTrackProfileSeq::placeReads() {
     const Range reach = trackOffsets(meas.core);
     offsets_.assign(points_, centre);
     for (int i = 0; points_ > 1 && i < points_; ++i)
-        offsets_[i] = std::clamp((centre - range_) + 2 * i * range_ / (points_ - 1), reach.low, reach.high);
+        offsets_[i] = reach.clamp((centre - range_) + 2 * i * range_ / (points_ - 1));
 
     const auto firstUpward = offsets_.begin() + points_ / 2 + 1;
     if (up_) up_->segment.list(parameter::kTrackOffset, {firstUpward, offsets_.end()});
@@ -165,9 +165,9 @@ std::int32_t CBerTrackProfileSeq::trackProfileDataExQ(std::int16_t dataType, dou
 std::int32_t CBerTrackProfileSeq::calculateOtcQ(double* otc, double* plusSide, double* minusSide) const {
     const RateRow& row = results();
     const Range edges = otcEdges(offsets_, row.rates, meas.settings.berOtcThreshold);
-    *otc = edges.high - edges.low;
-    *plusSide = edges.high - *centre_;
-    *minusSide = *centre_ - edges.low;
+    *otc = edges.max - edges.min;
+    *plusSide = edges.max - *centre_;
+    *minusSide = *centre_ - edges.min;
     return row.status;
 }
 

@@ -28,7 +28,7 @@ Formula formulaOf(std::int16_t dataType) {
         mean, firstOf, secondOf, difference,
         overwrite, nlts, volts};
     // clang-format on
-    Range{data_type::kTaa, data_type::kNarrowBand}.require(dataType, "", kJobSource);
+    requireWithin({data_type::kTaa, data_type::kNarrowBand}, dataType, "", kJobSource);
     return kFormulas[dataType - data_type::kTaa];
 }
 

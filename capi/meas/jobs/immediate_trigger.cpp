@@ -12,7 +12,7 @@ constexpr double kShortestPulse = 1e-6;
 Primitive pulse(Core& core, double delay, double aperture) {
     kJobSource.require(delay >= 0, "delay");
     kJobSource.require(aperture >= kShortestPulse, "aperture");
-    Range{0, answer(core, &Core::triggerGateTimeQ, 1)}.require(delay + aperture, "delay+aperture", kJobSource);
+    requireWithin({0, answer(core, &Core::triggerGateTimeQ, 1)}, delay + aperture, "delay+aperture", kJobSource);
     return Primitive::move(core, instrument::kNone).gated({gate::kTimes, delay, aperture});
 }
 
@@ -20,9 +20,9 @@ Primitive pulse(Core& core, double delay, double aperture) {
 
 CTriggerImmediateSeq::CTriggerImmediateSeq(CTkr7300MeasBase& meas, std::int16_t line, double delay, double aperture)
     : CMeasSeq(meas, MeasJobType::immediateTrigger), line_(line) {
-    kLines.require(line, "trigPort", kJobSource);
+    requireWithin(kLines, line, "trigPort", kJobSource);
     const Primitive step =
-        kConnectors.contains(line) ? pulse(meas.core, delay, aperture) : meas.primitives().moveTrackModule7;
+        kConnectors.holds(line) ? pulse(meas.core, delay, aperture) : meas.primitives().moveTrackModule7;
     sequence.add(Segment(meas.core, 1, {step}));
     sequence.setup();
 }

@@ -20,8 +20,8 @@ double frequencyOf(Core& core) { return overwriteFrequency(core, answer(core, &C
 
 /// A written sector and the gap behind it are one sector of the sequence.
 std::int16_t checkedGroups(std::int16_t sectors, std::int16_t gapSectors, std::int16_t averages) {
-    Range{2, core::kMaxSectors}.require(sectors, "sectors", kJobSource);
-    Range{1, sectors - 1.0}.require(gapSectors, "gapSectors", kJobSource);
+    requireWithin({2, core::kMaxSectors}, sectors, "sectors", kJobSource);
+    requireWithin({1, sectors - 1.0}, gapSectors, "gapSectors", kJobSource);
     checkedAverages(averages, kMostLevels / 2);
     if (sectors % (gapSectors + 1) != 0)
         kJobSource.raise(tkr7300_ERROR_INV_SETUP, "\"sectors mod (gapSectors + 1)\" is not 0");

@@ -14,7 +14,7 @@ std::vector<double> checkedList(std::int32_t count, std::int32_t most, const cha
     kJobSource.require(1 <= count && count <= most, countName);
     const std::vector<double> list(values, values + count);
     for (double value : list)
-        range.require(value, valuesName, kJobSource);
+        requireWithin(range, value, valuesName, kJobSource);
     return list;
 }
 
@@ -33,7 +33,7 @@ Read addRead(const Sequence& sequence, const Segment& segment, const Primitive& 
 Read writeThenRead(CTkr7300MeasBase& meas, const Sequence& sequence, std::int16_t seqType, const Primitive& write,
                    const Primitive& read, std::int16_t averages) {
     using namespace seq_type;
-    Range{kEraseWriteRead, kRead}.require(seqType, "seqType", kJobSource);
+    requireWithin({kEraseWriteRead, kRead}, seqType, "seqType", kJobSource);
     const CMeasPrimitiveSet& primitives = meas.primitives();
     const Segment preparation(meas.core);
     if (seqType != kRead) {
@@ -61,8 +61,8 @@ SideErasures::SideErasures(CTkr7300MeasBase& meas, const Segment& segment, const
 void SideErasures::place(CTkr7300MeasBase& meas) const {
     const Range reach = trackOffsets(meas.core);
     const double track = answer(meas.core, &Core::writeTrackOffsetQ), aside = meas.settings.overwriteEraseOffset;
-    outside_.absolute(parameter::kTrackOffset, std::min(track + aside, reach.high));
-    inside_.absolute(parameter::kTrackOffset, std::max(track - aside, reach.low));
+    outside_.absolute(parameter::kTrackOffset, std::min(track + aside, reach.max));
+    inside_.absolute(parameter::kTrackOffset, std::max(track - aside, reach.min));
 }
 
 double overwriteFrequency(Core& core, double bitRate) {

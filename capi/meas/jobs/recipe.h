@@ -104,7 +104,7 @@ public:
     void tune(CTkr7300MeasBase&, const Sequence&) const;
     Range dataTypes() const { return dataTypesOf(measFunc_); }
     /// The data type of the amplitude itself.
-    std::int16_t amplitudeType() const { return static_cast<std::int16_t>(dataTypes().low); }
+    std::int16_t amplitudeType() const { return static_cast<std::int16_t>(dataTypes().min); }
 
 private:
     std::int16_t measFunc_;

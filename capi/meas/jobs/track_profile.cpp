@@ -10,13 +10,13 @@ namespace {
 constexpr double kLowestValue = -1; // as a base level
 
 std::int16_t checkedMode(std::int16_t mode) {
-    Range{scan_mode::kForward, scan_mode::kBoth}.require(mode, "mode", kJobSource);
+    requireWithin({scan_mode::kForward, scan_mode::kBoth}, mode, "mode", kJobSource);
     return mode;
 }
 
 std::int16_t checkedEraseMode(std::int16_t mode) {
     using Job = CMicroTrackProfileSeq;
-    Range{Job::kOneSide, Job::kBothSides}.require(mode, "erasMode", kJobSource);
+    requireWithin({Job::kOneSide, Job::kBothSides}, mode, "erasMode", kJobSource);
     return mode;
 }
 
@@ -35,7 +35,7 @@ double TrackShape::centre(std::int16_t which) const {
 CTrackProfileSeq::CTrackProfileSeq(CTkr7300MeasBase& meas, MeasJobType type, std::int16_t mode, std::int16_t measFunc,
                                    std::int16_t points, const double* offsets)
     : CMeasSeq(meas, type), mode(checkedMode(mode)),
-      offsets(checkedList(points, static_cast<std::int32_t>(kProfilePoints.high), "points", offsets,
+      offsets(checkedList(points, static_cast<std::int32_t>(kProfilePoints.max), "points", offsets,
                           trackOffsets(meas.core), "offset[]")),
       function(measFunc, "") {}
 
@@ -66,7 +66,7 @@ void CTrackProfileSeq::run() {
 }
 
 Series CTrackProfileSeq::byDirection(std::int16_t which, const std::function<Series(bool forward)>& scan) const {
-    Range{direction::kMean, direction::kBackward}.require(which, "", kJobSource);
+    requireWithin({direction::kMean, direction::kBackward}, which, "", kJobSource);
     const bool forward = mode != scan_mode::kBackward && which != direction::kBackward,
                backward = mode != scan_mode::kForward && which != direction::kForward;
     if (!forward && !backward) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
@@ -79,8 +79,8 @@ Series CTrackProfileSeq::byDirection(std::int16_t which, const std::function<Ser
 }
 
 Series CTrackProfileSeq::valuesOf(const Readings& readings, std::int16_t dataType) const {
-    kJobSource.require(dataTypesOf(meas_func::kTaa).contains(dataType) || dataType == data_type::kNarrowBand);
-    if (!function.dataTypes().contains(dataType)) kJobSource.raise(tkr7300_ERROR_INV_DATA_TYPE);
+    kJobSource.require(dataTypesOf(meas_func::kTaa).holds(dataType) || dataType == data_type::kNarrowBand);
+    if (!function.dataTypes().holds(dataType)) kJobSource.raise(tkr7300_ERROR_INV_DATA_TYPE);
     return seriesOf(dataType, readings);
 }
 
@@ -116,10 +116,10 @@ std::int32_t CTrackProfileSeq::readWriteOffsetQ(std::int16_t dataType, double* o
 std::int32_t CTrackProfileSeq::offsetAndWidthQ(std::int16_t dataType, double baseLevel, std::int16_t centre, double low,
                                                double high, std::int16_t correction, double* offset, double* flankWidth,
                                                double* width) const {
-    kFraction.require(low, "thresLow", kJobSource);
-    kFraction.require(high, "thresHigh", kJobSource);
+    requireWithin(kFraction, low, "thresLow", kJobSource);
+    requireWithin(kFraction, high, "thresHigh", kJobSource);
     kJobSource.require(high > low, "thresHigh or thresLow");
-    kJobSource.require(baseLevel == kLowestValue || kFraction.contains(baseLevel), "level0pct");
+    kJobSource.require(baseLevel == kLowestValue || kFraction.holds(baseLevel), "level0pct");
     TrackShape::check(centre);
     requireTwoPoints();
 
@@ -147,7 +147,7 @@ CMicroTrackProfileSeq::CMicroTrackProfileSeq(CTkr7300MeasBase& meas, std::int16_
 }
 
 void CMicroTrackProfileSeq::erasePosition(double position) {
-    trackOffsets(meas.core).require(position, "erasPos", kJobSource);
+    requireWithin(trackOffsets(meas.core), position, "erasPos", kJobSource);
     trimming_.list(parameter::kTrackOffset, evenSteps(position, -position, trimming_.loops()));
 }
 

@@ -29,7 +29,9 @@ Read addScan(CTkr7300MeasBase&, const Sequence&, std::span<const double> offsets
 struct TrackShape {
     /// What is taken for the middle of the track.
     enum Centre : std::int16_t { kBetweenFlanks = 0, kAtPeak = 1, kAtApex = 2 };
-    static void check(std::int16_t centre) { Range{kBetweenFlanks, kAtApex}.require(centre, "rwOffsPos", kJobSource); }
+    static void check(std::int16_t centre) {
+        requireWithin({kBetweenFlanks, kAtApex}, centre, "rwOffsPos", kJobSource);
+    }
 
     Flanks flanks;
     double base;

@@ -14,7 +14,7 @@ constexpr double kRoundingError = 1e-6; // of a step: it must neither add nor co
 constexpr std::int16_t kPlainPolarity = 0;
 
 double checkedOffset(Core& core, double offset, const char* name = "offset") {
-    trackOffsets(core).require(offset, name, kJobSource);
+    requireWithin(trackOffsets(core), offset, name, kJobSource);
     return offset;
 }
 
@@ -66,22 +66,22 @@ Segment eraseBandSegment(CTkr7300MeasBase& meas, double start, double stop, doub
 CEraseBandSeq::CEraseBandSeq(CTkr7300MeasBase& meas, double start, double stop, double pitch)
     : CMeasSeq(meas, MeasJobType::other) {
     checkedOffset(meas.core, start, "offsStart");
-    kErasePitches.require(pitch, "pitch", kJobSource);
+    requireWithin(kErasePitches, pitch, "pitch", kJobSource);
     sequence.add(eraseBandSegment(meas, start, checkedOffset(meas.core, stop, "offsStop"), pitch));
     sequence.setup();
 }
 
 CEraseBandSeq::CEraseBandSeq(CTkr7300MeasBase& meas, double range, double pitch) : CMeasSeq(meas, MeasJobType::other) {
-    if (kBandRanges.contains(range)) checkedOffset(meas.core, -range, "offsStart");
-    kErasePitches.require(pitch, "pitch", kJobSource);
-    kBandRanges.require(range, "range", kJobSource);
+    if (kBandRanges.holds(range)) checkedOffset(meas.core, -range, "offsStart");
+    requireWithin(kErasePitches, pitch, "pitch", kJobSource);
+    requireWithin(kBandRanges, range, "range", kJobSource);
     sequence.add(eraseBandSegment(meas, -range, checkedOffset(meas.core, range, "offsStop"), pitch));
     sequence.setup();
 }
 
 CMultipleWriteSeq::CMultipleWriteSeq(CTkr7300MeasBase& meas, MeasJobType kind, double offset, std::int32_t count)
     : CSeqJob(meas, kind), offset_(checkedOffset(meas.core, offset)), count_(count) {
-    kCounts.require(count, "counts", kJobSource);
+    requireWithin(kCounts, count, "counts", kJobSource);
 }
 
 void CMultipleWriteSeq::run() {
@@ -91,13 +91,13 @@ void CMultipleWriteSeq::run() {
 
 CWriteBurstSeq::CWriteBurstSeq(CTkr7300MeasBase& meas, std::int16_t sectors, double offset)
     : CSeqJob(meas, MeasJobType::writeBurst), sectors_(sectors), offset_(offset) {
-    kBurstSectors.require(sectors, "segment", kJobSource);
+    requireWithin(kBurstSectors, sectors, "segment", kJobSource);
     checkedOffset(meas.core, offset);
 }
 
 void CWriteBurstSeq::run() {
     const Settings& settings = meas.settings;
-    rangeOf(meas.core, &Core::channelBitRateRangeQ).require(settings.burstFrequency, "frequency", kJobSource);
+    requireWithin(rangeOf(meas.core, &Core::channelBitRateRangeQ), settings.burstFrequency, "frequency", kJobSource);
     const std::string bits = burstBits(settings);
     OptionalPatterns& patterns = meas.primitives().patterns;
     patterns.burstPattern(core::kBinaryText, static_cast<std::int32_t>(bits.size()), bits.c_str());

@@ -31,8 +31,8 @@ MarkLayout layoutOf(CTkr7300MeasBase& meas, const CompensationPattern& pattern) 
 
 void requireWithinReach(Core& core, double position, double offset) {
     const Range reach = trackOffsets(core);
-    if (position - offset < reach.low) kMeasSource.raise(tkr7300_ERROR_INV_SETUP, "compPos - offset");
-    if (position + offset > reach.high) kMeasSource.raise(tkr7300_ERROR_INV_SETUP, "compPos + offset");
+    if (position - offset < reach.min) kMeasSource.raise(tkr7300_ERROR_INV_SETUP, "compPos - offset");
+    if (position + offset > reach.max) kMeasSource.raise(tkr7300_ERROR_INV_SETUP, "compPos + offset");
 }
 
 } // namespace

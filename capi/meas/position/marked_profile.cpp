@@ -26,7 +26,7 @@ MarkLayout layoutOf(CTkr7300MeasBase& meas) {
 } // namespace
 
 std::vector<double> MarkedScan::markLevels(std::int16_t markType) const {
-    mark_type::kAll.require(markType, "", kJobSource);
+    requireWithin(mark_type::kAll, markType, "", kJobSource);
     std::vector<double> levels;
     for (const MarkLevels& both : marks)
         levels.push_back(markType == mark_type::kFirst ? both.first : both.second);
@@ -78,7 +78,7 @@ MarkedScan ProfileMarks::scan(std::span<const double> offsets, const AmplitudeFu
 CMarkedProfileSeq::CMarkedProfileSeq(CTkr7300MeasBase& meas, std::int16_t seqType, std::int16_t mode,
                                      std::int16_t measFunc, std::int16_t points, const double* offsets)
     : CTrackProfileSeq(meas, MeasJobType::trackProfile, mode, measFunc, points, offsets) {
-    Range{seq_type::kEraseWriteRead, seq_type::kRead}.require(seqType, "seqType", kJobSource);
+    requireWithin({seq_type::kEraseWriteRead, seq_type::kRead}, seqType, "seqType", kJobSource);
     if (seqType == seq_type::kRead) kJobSource.raise(tkr7300_ERROR_INV_SETUP);
     const CMeasPrimitiveSet& p = meas.primitives();
     if (seqType == seq_type::kEraseWriteRead) sequence.add(p.createStandardEraseSegment());

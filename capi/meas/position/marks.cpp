@@ -12,7 +12,7 @@ std::vector<double> offsetsAround(Core& core, double centre, double range, std::
     std::vector<double> offsets = evenSteps(centre - range, centre + range, points);
     const Range reach = trackOffsets(core);
     for (double& offset : offsets)
-        offset = std::clamp(offset, reach.low, reach.high);
+        offset = reach.clamp(offset);
     return offsets;
 }
 
@@ -70,7 +70,7 @@ std::vector<MarkLevels> Marks::Scan::run(CTkr7300MeasBase& meas, const MarkLayou
 void Marks::write(double centre, double cleared) const {
     Core& core = meas_.core;
     const Range reach = trackOffsets(core);
-    if (!reach.contains(centre - layout_.distance) || !reach.contains(centre + layout_.distance))
+    if (!reach.holds(centre - layout_.distance) || !reach.holds(centre + layout_.distance))
         kJobSource.raise(tkr7300_ERROR_INV_SETUP, "pitch");
 
     const Segment clearing(

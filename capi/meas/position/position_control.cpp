@@ -71,9 +71,9 @@ CControlledWriteSeq::CControlledWriteSeq(CTkr7300MeasBase& meas, MeasJobType kin
                                          std::int32_t interval)
     : CSeqJob(meas, MeasJobType::controlledWrite), offset_(offset), count_(count), interval_(interval),
       profile_(meas.settings.markProfile), marks_(meas) {
-    trackOffsets(meas.core).require(offset, "offset", kJobSource);
-    CMultipleWriteSeq::kCounts.require(count, "counts", kJobSource);
-    Range{1, 1000}.require(interval, "interval", kJobSource);
+    requireWithin(trackOffsets(meas.core), offset, "offset", kJobSource);
+    requireWithin(CMultipleWriteSeq::kCounts, count, "counts", kJobSource);
+    requireWithin({1, 1000}, interval, "interval", kJobSource);
 
     const CMeasPrimitiveSet& p = meas.primitives();
     const auto blockOf = [&](std::int32_t repeats) {

@@ -34,38 +34,38 @@ void round(BandWidths& widths, std::span<const double> resolutionSteps, bool sep
 
 /// What the analyser has and the steps cover, with the factors that widen it at its two ends.
 Range common(Range analyser, std::span<const double> steps, Range tolerance) {
-    return {std::max(analyser.low, steps.back()) * tolerance.low,
-            std::min(analyser.high, steps.front()) * tolerance.high};
+    return {std::max(analyser.min, steps.back()) * tolerance.min,
+            std::min(analyser.max, steps.front()) * tolerance.max};
 }
 
 void bandWidths(Core& core, BandWidths& widths, Range tolerance) {
     Range resolutions{}, videos{};
-    core.spectrumBwRangeQ(&resolutions.low, &resolutions.high, &videos.low, &videos.high);
-    common(resolutions, kResolutionSteps, tolerance).require(widths.resolution, "rbw");
-    common(videos, kVideoSteps, tolerance).require(widths.video, "vbw");
+    core.spectrumBwRangeQ(&resolutions.min, &resolutions.max, &videos.min, &videos.max);
+    requireWithin(common(resolutions, kResolutionSteps, tolerance), widths.resolution, "rbw");
+    requireWithin(common(videos, kVideoSteps, tolerance), widths.video, "vbw");
     round(widths, kResolutionSteps, answer(core, &Core::specVbwSupportQ));
 }
 
 void spanWithin(Range frequencies, const FrequencySpan& span) {
-    frequencies.require(span.start, "startFreq");
-    kMeasSource.require(span.start < span.stop && span.stop <= frequencies.high, "stopFreq");
+    requireWithin(frequencies, span.start, "startFreq");
+    kMeasSource.require(span.start < span.stop && span.stop <= frequencies.max, "stopFreq");
 }
 
 Range frequenciesOf(Meas& meas) { return rangeOf(meas.core, &Core::spectrumFrequencyRangeQ); }
 
 } // namespace
 
-void analyserFrequency(Meas& meas, double frequency) { frequenciesOf(meas).require(frequency, "freq"); }
+void analyserFrequency(Meas& meas, double frequency) { requireWithin(frequenciesOf(meas), frequency, "freq"); }
 
-void narrowBandFrequency(Meas& meas, double frequency) { frequenciesOf(meas).require(frequency, "center"); }
+void narrowBandFrequency(Meas& meas, double frequency) { requireWithin(frequenciesOf(meas), frequency, "center"); }
 
 void narrowBandWidth(Meas&, double& width) {
-    Range{2999.99999999, 100000.00000001}.require(width, "bw");
+    requireWithin({2999.99999999, 100000.00000001}, width, "bw");
     width = roundDown(width, kNarrowBandSteps);
 }
 
 void narrowBandOptSaWidth(Meas&, double& width) {
-    kOptSaResolutions.require(width, "bw");
+    requireWithin(kOptSaResolutions, width, "bw");
     width = roundDown(width, kOptSaResolutionSteps);
 }
 
@@ -78,8 +78,8 @@ void spectrumBandWidths(Meas& meas, BandWidths& widths) { bandWidths(meas.core, 
 void spectralSnrBandWidths(Meas& meas, BandWidths& widths) { bandWidths(meas.core, widths, {1, 1}); }
 
 void optSaBandWidths(Meas&, BandWidths& widths) {
-    kOptSaResolutions.require(widths.resolution, "rbw");
-    kOptSaVideos.require(widths.video, "vbw");
+    requireWithin(kOptSaResolutions, widths.resolution, "rbw");
+    requireWithin(kOptSaVideos, widths.video, "vbw");
     round(widths, kOptSaResolutionSteps, true);
 }
 

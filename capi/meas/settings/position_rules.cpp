@@ -18,31 +18,31 @@ double revolutionTime(Core& core) {
 void requireMarkGates(const MarkGates& times) {
     constexpr Range kDelays{0, 0.005};
     constexpr Range kApertures{1e-6, 0.005};
-    kDelays.require(times.writeDelay, "writeDelay");
-    kApertures.require(times.writeAperture, "writeAper");
-    kDelays.require(times.readDelay, "readDelay");
-    kApertures.require(times.readAperture, "readAper");
+    requireWithin(kDelays, times.writeDelay, "writeDelay");
+    requireWithin(kApertures, times.writeAperture, "writeAper");
+    requireWithin(kDelays, times.readDelay, "readDelay");
+    requireWithin(kApertures, times.readAperture, "readAper");
 }
 
 } // namespace
 
 void compensationProfile(Meas& meas, const Profile& profile) {
-    kProfilePoints.require(profile.points, "size");
-    trackDistances(meas.core).require(profile.range, "range");
+    requireWithin(kProfilePoints, profile.points, "size");
+    requireWithin(trackDistances(meas.core), profile.range, "range");
 }
 
 void compensationPattern(Meas& meas, const CompensationPattern& written) {
-    rangeOf(meas.core, &Core::channelBitRateRangeQ).require(written.frequency, "freq");
-    trackDistances(meas.core).require(written.offset, "offset");
-    Range{0.001, 0.01}.require(written.aperture, "aper");
+    requireWithin(rangeOf(meas.core, &Core::channelBitRateRangeQ), written.frequency, "freq");
+    requireWithin(trackDistances(meas.core), written.offset, "offset");
+    requireWithin({0.001, 0.01}, written.aperture, "aper");
     kMeasSource.require(revolutionTime(meas.core) - written.aperture >= kRestOfRevolution, "aper");
     meas.core.trackOffsetCompPatternGateTime(written.aperture);
 }
 
-void compensationPosition(Meas& meas, double position) { trackOffsets(meas.core).require(position, "compPos"); }
+void compensationPosition(Meas& meas, double position) { requireWithin(trackOffsets(meas.core), position, "compPos"); }
 
 void markPitch(Meas& meas, double pitch) {
-    trackDistances(meas.core).require(pitch, "pitch");
+    requireWithin(trackDistances(meas.core), pitch, "pitch");
     meas.primitives().markPitch(pitch);
 }
 
@@ -57,15 +57,15 @@ void profileMarkGates(Meas& meas, const MarkGates& times) {
 }
 
 void markProfile(Meas&, const Profile& profile) {
-    Range{2, 10}.require(profile.points, "size");
-    kFraction.require(profile.range, "rang");
+    requireWithin({2, 10}, profile.points, "size");
+    requireWithin(kFraction, profile.range, "rang");
 }
 
 void alignmentRadius(Meas& meas, double radius) {
     double inner = 0, pitch = 0;
     std::int32_t tracks = 0;
     meas.core.dataArea_Q(&inner, &tracks, &pitch);
-    Range{inner, answer(meas.core, &Core::dataAreaOuterRadius_Q)}.require(radius, "radius");
+    requireWithin({inner, answer(meas.core, &Core::dataAreaOuterRadius_Q)}, radius, "radius");
 }
 
 } // namespace capi::rule

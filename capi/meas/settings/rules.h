@@ -15,7 +15,7 @@ struct Within {
     Range range;
     const char* name;
 
-    void operator()(Meas&, double value) const { range.require(value, name); }
+    void operator()(Meas&, double value) const { requireWithin(range, value, name); }
 };
 
 inline constexpr Within zeroOrOne{{0, 1}, ""};

@@ -15,9 +15,9 @@ double alignmentRadiusOn(double diskDiameter) {
 Settings Settings::defaultsOf(Core& core) {
     Settings settings;
     const Range analyser = rangeOf(core, &Core::spectrumFrequencyRangeQ);
-    settings.spectrumSpan = settings.spectralSnrSpan = {analyser.low, analyser.high};
+    settings.spectrumSpan = settings.spectralSnrSpan = {analyser.min, analyser.max};
 
-    const double largestOffset = trackOffsets(core).high;
+    const double largestOffset = trackOffsets(core).max;
     settings.microTrack.start = 0.5 * largestOffset;
     settings.microTrack.step = 0.1 * std::abs(largestOffset);
 
@@ -35,11 +35,11 @@ std::int16_t& Settings::berOptimizeState(std::int16_t category) {
 }
 
 void Settings::autoAlignmentFineTuneSkew(std::int16_t count, const double* positive, const double* negative) {
-    Range{1, 10}.require(count, "numSkews");
+    requireWithin({1, 10}, count, "numSkews");
     std::vector<SkewPair> skews;
     for (int i = 0; i < count; ++i) {
-        Range{3, 30}.require(positive[i], "skewList1[i]");
-        Range{-60, -3}.require(negative[i], "skewList2[i]");
+        requireWithin({3, 30}, positive[i], "skewList1[i]");
+        requireWithin({-60, -3}, negative[i], "skewList2[i]");
         skews.push_back({positive[i], negative[i]});
     }
     alignmentSkews = std::move(skews);

@@ -4,8 +4,8 @@ namespace capi::rule {
 namespace {
 
 void position(Meas& meas, const TripleTrackPosition& at, std::initializer_list<Segment> neighbours) {
-    trackOffsets(meas.core).require(at.squeeze, "squeezePos");
-    kFraction.require(at.otrcWrite, "otrcWrPos");
+    requireWithin(trackOffsets(meas.core), at.squeeze, "squeezePos");
+    requireWithin(kFraction, at.otrcWrite, "otrcWrPos");
     for (const Segment& segment : neighbours)
         CMeasPrimitiveSet::squeeze(segment, at.squeeze);
 }
@@ -20,30 +20,30 @@ Range berPatterns(Core& core) { return {pattern::kFirstBert, double(answer(core,
 
 } // namespace
 
-void eraseOffset(Meas& meas, double offset) { trackDistances(meas.core).require(offset, "eraseOffset"); }
+void eraseOffset(Meas& meas, double offset) { requireWithin(trackDistances(meas.core), offset, "eraseOffset"); }
 
 void eraseBand(Meas& meas, const EraseBand& band) {
-    trackDistances(meas.core).require(band.range, "range");
-    kErasePitches.require(band.pitch, "pitch");
+    requireWithin(trackDistances(meas.core), band.range, "range");
+    requireWithin(kErasePitches, band.pitch, "pitch");
 }
 
 void autoConfigTrackProfile(Meas& meas, const AutoConfigProfile& profile) {
-    trackDistances(meas.core).require(profile.range, "range");
-    kProfilePoints.require(profile.points, "points");
+    requireWithin(trackDistances(meas.core), profile.range, "range");
+    requireWithin(kProfilePoints, profile.points, "points");
 }
 
 void microTrack(Meas& meas, const MicroTrack& track) {
     const Range distances = trackDistances(meas.core);
-    distances.require(track.start, "start");
-    Range{1e-9, distances.high}.require(track.step, "step");
-    Range{0.01, 1}.require(track.ratio, "ratio");
+    requireWithin(distances, track.start, "start");
+    requireWithin({1e-9, distances.max}, track.step, "step");
+    requireWithin({0.01, 1}, track.ratio, "ratio");
 }
 
 void window(Meas&, const LevelWindow& levels) {
-    kFraction.require(levels.high, "high");
-    kFraction.require(levels.low, "low");
-    kFraction.require(levels.high - levels.low, "high - low");
-    if (levels.mode != 0) Range{0, levels.high - levels.low}.require(levels.size, "winSize");
+    requireWithin(kFraction, levels.high, "high");
+    requireWithin(kFraction, levels.low, "low");
+    requireWithin(kFraction, levels.high - levels.low, "high - low");
+    if (levels.mode != 0) requireWithin({0, levels.high - levels.low}, levels.size, "winSize");
 }
 
 void tripleTrackPosition(Meas& meas, const TripleTrackPosition& at) {
@@ -71,33 +71,33 @@ void snrTripleTrackNsPattern(Meas& meas, std::int16_t number) {
 }
 
 void noiseConstants(Meas&, const NoiseConstants& constants) {
-    Range{0, 10}.require(constants.ng, "ngCost");
-    Range{0, 10}.require(constants.ni, "niConst");
+    requireWithin({0, 10}, constants.ng, "ngCost");
+    requireWithin({0, 10}, constants.ni, "niConst");
 }
 
-void profileFilter(Meas&, const ProfileFilter& filter) { Range{1, 31}.require(filter.factor, "filterFactor"); }
+void profileFilter(Meas&, const ProfileFilter& filter) { requireWithin({1, 31}, filter.factor, "filterFactor"); }
 
 void ber747(Meas& meas, const Ber747& curve) {
     const Range patterns = berPatterns(meas.core);
     const Range offsets = trackOffsets(meas.core);
-    patterns.require(curve.oldPattern, "old_pat");
-    offsets.require(curve.oldPosition, "old_pos");
-    patterns.require(curve.adjacentPattern, "adj_pat");
-    kProfilePoints.require(curve.profilePoints, "trk_prof_size");
-    kMeasSource.require(0 < curve.profileRange && curve.profileRange <= offsets.high, "trk_prof_range");
-    Range{1, 100}.require(curve.profileAverages, "trk_prof_ave");
+    requireWithin(patterns, curve.oldPattern, "old_pat");
+    requireWithin(offsets, curve.oldPosition, "old_pos");
+    requireWithin(patterns, curve.adjacentPattern, "adj_pat");
+    requireWithin(kProfilePoints, curve.profilePoints, "trk_prof_size");
+    kMeasSource.require(0 < curve.profileRange && curve.profileRange <= offsets.max, "trk_prof_range");
+    requireWithin({1, 100}, curve.profileAverages, "trk_prof_ave");
 }
 
 void berAdjacentTracks(Meas& meas, const AdjacentTracks& tracks) {
     constexpr Range kTypes{0, 3};
     const Range patterns = berPatterns(meas.core);
     const Range distances = trackDistances(meas.core);
-    kTypes.require(tracks.backType, "");
-    patterns.require(tracks.backPattern, "backAdjPat");
-    distances.require(tracks.backPosition, "backAdjPos");
-    kTypes.require(tracks.foreType, "");
-    patterns.require(tracks.forePattern, "foreAdjPat");
-    distances.require(tracks.forePosition, "foreAdjPos");
+    requireWithin(kTypes, tracks.backType, "");
+    requireWithin(patterns, tracks.backPattern, "backAdjPat");
+    requireWithin(distances, tracks.backPosition, "backAdjPos");
+    requireWithin(kTypes, tracks.foreType, "");
+    requireWithin(patterns, tracks.forePattern, "foreAdjPat");
+    requireWithin(distances, tracks.forePosition, "foreAdjPos");
 }
 
 } // namespace capi::rule

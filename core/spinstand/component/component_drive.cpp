@@ -48,16 +48,14 @@ void CVspv2Drv::checkOnDisk(HRESULT result) const {
     driver().check(result);
 }
 
-CVspv2Drv::Range<double> CVspv2Drv::radiusLimits() const {
-    Range<double> radii;
+Range CVspv2Drv::radiusLimits() const {
+    Range radii;
     driver().call(&ISpinstand::GetDiskSize, &radii.min, &radii.max);
     if (!diskSizeRestriction_Q()) radii.max = std::numeric_limits<double>::max();
     return radii;
 }
 
-CVspv2Drv::Range<std::int32_t> CVspv2Drv::tracks() const {
-    return {0, driver().ask(&ISpinstand::GetDataArea).MaxTrack};
-}
+WholeRange CVspv2Drv::tracks() const { return {0, driver().ask(&ISpinstand::GetDataArea).MaxTrack}; }
 
 // The head
 
@@ -112,7 +110,7 @@ std::uint16_t CVspv2Drv::diskSizeRestriction_Q() const {
 
 void CVspv2Drv::headPositionVelocity(double velocity) {
     if (!driver()) return;
-    Range<double> range;
+    Range range;
     headPositionVelocityRange_Q(&range.min, &range.max);
     kSource.require(range.holds(velocity));
     driver().call(&IStageSpeed::SetStageSpeed, velocity);
@@ -140,7 +138,7 @@ double CVspv2Drv::trackOffsetUserSettlingTime_Q() const {
 
 void CVspv2Drv::spindleSpeed(std::int32_t rpm) {
     if (driver()) {
-        Range<std::int32_t> range;
+        WholeRange range;
         spindleSpeedRange_Q(&range.min, &range.max);
         kSource.require(range.holds(rpm));
         driver().call(&ISpinstand::SetSpindleRpm, rpm);
@@ -160,7 +158,7 @@ void CVspv2Drv::spindleSpeedRange_Q(std::int32_t* min, std::int32_t* max) const 
 
 void CVspv2Drv::spindleAcceleration(std::int32_t acceleration) {
     if (!driver()) return;
-    Range<std::int32_t> range;
+    WholeRange range;
     spindleAccelerationRange_Q(&range.min, &range.max);
     kSource.require(range.holds(acceleration));
     driver().call(&ISpindleAccel::SetSpindleAccel, acceleration);
@@ -263,7 +261,7 @@ void CVspv2Drv::shroudForm_Q(double* first, double* second) const {
 void CVspv2Drv::diskSize(double) { refuse(tkr7300_ERROR_NSUP_FUNC); }
 
 double CVspv2Drv::diskSize_Q() const {
-    Range<double> radii;
+    Range radii;
     driver().call(&ISpinstand::GetDiskSize, &radii.min, &radii.max);
     return 2 * radii.max;
 }

@@ -6,11 +6,15 @@
 
 #include "core/spinstand/component/driver_calls.h"
 #include "core/spinstand/drive.h"
+#include "platform/range.h"
 
 #include <atomic>
 #include <cstdint>
 
 namespace core {
+
+using platform::Range;
+using platform::WholeRange;
 
 class CVspv2Drv final : public Ik7300Drv {
 public:
@@ -21,12 +25,7 @@ private:
     using SsRadiusSkew = interfaces::SsRadiusSkew;
     static constexpr ErrorSource kSource{"..\\CVspv2Drv"};
 
-    template <typename Value>
-    struct Range {
-        Value min{}, max{};
-        bool holds(Value value) const { return within(value, min, max); }
-    };
-    static constexpr Range<double> kSkews = {-60, 30};
+    static constexpr Range kSkews = {-60, 30};
 
     /// Where, and at which spindle speed, the head meets or leaves the disk.
     struct Landing {
@@ -47,8 +46,8 @@ private:
     void refuse(std::int32_t status, const char* description = "") const;
     /// Checks the result of a call that needs the head on the disk.
     void checkOnDisk(interfaces::HRESULT result) const;
-    Range<double> radiusLimits() const;
-    Range<std::int32_t> tracks() const;
+    Range radiusLimits() const;
+    WholeRange tracks() const;
 
     Landings readLandings() const;
     /// A driver's word that it ignores a part is the result, and no failure.

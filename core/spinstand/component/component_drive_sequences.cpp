@@ -49,7 +49,7 @@ void CVspv2Drv::reset() {
     afterLoadByTrack_ = false;
     // What stands here stays without a driver.
     std::int32_t rpm = 5400;
-    Range<double> radii = {0.03, 0.03};
+    Range radii = {0.03, 0.03};
     driver().call(&ISpinstand::GetSpindleRpm, &rpm);
     loadTypeId_ = driver().ask(&ISpinstand::GetLoadType);
     driver().call(&ISpinstand::GetDiskSize, &radii.min, &radii.max);
@@ -232,9 +232,9 @@ std::int32_t CVspv2Drv::headLoadConfig(std::int32_t loadSpeed, double loadRadius
                                        double afterSkew, std::int32_t unloadSpeed, double unloadRadius,
                                        double unloadSkew) {
     if (!driver()) return 0;
-    Range<std::int32_t> speeds;
+    WholeRange speeds;
     spindleSpeedRange_Q(&speeds.min, &speeds.max);
-    const Range<double> radii = radiusLimits();
+    const Range radii = radiusLimits();
     for (std::int32_t speed : {loadSpeed, unloadSpeed})
         kSource.require(speed == kAtTargetRpm || speed == kStandstill || speeds.holds(speed));
     for (double radius : {loadRadius, afterRadius, unloadRadius})

@@ -70,8 +70,8 @@ CShnrSeq::CShnrSeq(CTkr7300MeasBase& meas, std::int16_t stimulusCount, const dou
     const auto offsetList =
         checkedList(offsetCount, kMostPoints, "offtrk_pos_points", offsets, trackOffsets(meas.core), "offtrk_pos[]");
     const auto stimulusList = checkedList(stimulusCount, kMostPoints, "ib_points", stimuli, unit_.range(), "ib[]");
-    kAverages.require(averages, "aveerage", kJobSource);
-    kReads.require(stimulusCount * offsetCount * averages, "total counts", kJobSource);
+    requireWithin(kAverages, averages, "aveerage", kJobSource);
+    requireWithin(kReads, stimulusCount * offsetCount * averages, "total counts", kJobSource);
 
     const CMeasPrimitiveSet& set = meas.primitives();
     before_.add(Segment(meas.core, 1, {set.moveReadOffset}));

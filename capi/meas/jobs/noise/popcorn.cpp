@@ -15,7 +15,7 @@ constexpr double kNoWriteDelay = 0;
 constexpr double kThresholdsInRange = 8;
 
 std::int32_t checkedCount(std::int32_t count) {
-    kCounts.require(count, "counts", kJobSource);
+    requireWithin(kCounts, count, "counts", kJobSource);
     return count;
 }
 
@@ -23,7 +23,7 @@ std::int32_t checkedCount(std::int32_t count) {
 template <typename Times>
 void checkTotalTime(Core& core, const Times& times) {
     const Range room{0, std::min(kLongestCycle, usableRevolution(core)) - kGapAfterCycle};
-    room.require(times.writeTime + times.delay + times.readTime, "Total Time", kJobSource);
+    requireWithin(room, times.writeTime + times.delay + times.readTime, "Total Time", kJobSource);
 }
 
 /// The core's built-in measurements take no number that stands for another pattern.

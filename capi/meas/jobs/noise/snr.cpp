@@ -60,7 +60,7 @@ void CSnrSeq::measureNoise(Results& results) const {
         kSamples / answer(meas.core, &Core::waveOverSampleRateQ) / answer(meas.core, &Core::waveAverageQ);
     samples_.sequence.configure(config::kWavePoints, std::max(2.0, bits));
     // Noise has no bits to follow, and the session's rate may be more than the oscilloscope can sample.
-    samples_.sequence.configure(config::kWaveSampleRate, rangeOf(meas.core, &Core::channelBitRateRangeQ).low);
+    samples_.sequence.configure(config::kWaveSampleRate, rangeOf(meas.core, &Core::channelBitRateRangeQ).min);
     for (std::int16_t i = 0; i < averages; ++i) {
         meas.runner.runSequence(samples_.sequence.handle());
         const Readings record = samples_.wave();

@@ -46,7 +46,7 @@ void StabilityJob::runWith(std::int16_t senseMode, std::int16_t writeMode, const
 }
 
 Series StabilityJob::series(std::int16_t dataType) const {
-    dataTypesOf(measFunc_).require(dataType, "dataType", kJobSource);
+    requireWithin(dataTypesOf(measFunc_), dataType, "dataType", kJobSource);
     return seriesOf(dataType, read_.results());
 }
 
@@ -86,8 +86,8 @@ StabilityJob::Plan CStabilitySeq::plan(CTkr7300MeasBase& meas, std::int16_t meas
                                        std::int16_t revolutions) {
     const bool levels = usesAnalyser(measFunc);
     kJobSource.require(1 <= sectors && sectors <= (levels ? 1 : core::kMaxSectors), "segment");
-    kRevolutions.require(revolutions, "rev", kJobSource);
-    kReads.require(sectors * revolutions, "total count", kJobSource);
+    requireWithin(kRevolutions, revolutions, "rev", kJobSource);
+    requireWithin(kReads, sectors * revolutions, "total count", kJobSource);
     const CMeasPrimitiveSet& set = meas.primitives();
     const Primitive& pairs = measFunc == kTaa ? set.writeReadStabilityTaa : set.writeReadStabilityPw;
     return {measFunc, meas.settings.stabilitySequence, sectors, revolutions,
@@ -107,10 +107,10 @@ CStabilityAbsSeq::CStabilityAbsSeq(CTkr7300MeasBase& meas, std::int16_t measFunc
 StabilityJob::Plan CStabilityAbsSeq::plan(CTkr7300MeasBase& meas, std::int16_t measFunc, double writeTime, double delay,
                                           double readTime, std::int16_t count) {
     const bool levels = usesAnalyser(measFunc);
-    Range{1e-6, kLongestTime}.require(writeTime, "writeTime", kJobSource);
-    Range{0, kLongestTime}.require(delay, "delay", kJobSource);
-    Range{levels ? 8e-4 : 5e-6, kLongestTime}.require(readTime, "readTime", kJobSource);
-    (levels ? kRevolutions : kReads).require(count, "counts", kJobSource);
+    requireWithin({1e-6, kLongestTime}, writeTime, "writeTime", kJobSource);
+    requireWithin({0, kLongestTime}, delay, "delay", kJobSource);
+    requireWithin({levels ? 8e-4 : 5e-6, kLongestTime}, readTime, "readTime", kJobSource);
+    requireWithin(levels ? kRevolutions : kReads, count, "counts", kJobSource);
 
     const std::int16_t written = meas.primitives().patterns[OptPatternKind::stabilityAbs];
     const Primitive step =

@@ -54,7 +54,7 @@ const SpectrumKind& kindOf(MeasJobType type) {
 }
 
 std::int16_t checkedDetector(std::int16_t detector) {
-    Range{kFirstDetector, kLastDetector}.require(detector, "detMode", kJobSource);
+    requireWithin({kFirstDetector, kLastDetector}, detector, "detMode", kJobSource);
     return detector;
 }
 
@@ -103,7 +103,7 @@ void CSpectrumSeq::run() {
 
 std::int32_t CSpectrumSeq::dataQ(double frequency, double* level) const {
     const Trace& all = trace();
-    Range{all.span.start, all.span.stop}.require(frequency, "freq", kJobSource);
+    requireWithin({all.span.start, all.span.stop}, frequency, "freq", kJobSource);
     // From the end, so that of two which are equally near the higher one is taken.
     const std::vector<Point>& points = all.levels.points();
     *level = std::ranges::min_element(points.rbegin(), points.rend(), {}, [&](const Point& point) {
@@ -124,8 +124,8 @@ std::int32_t CSpectrumSeq::dataAllQ(std::int16_t* points, double* frequencies, d
 std::int32_t CSpectrumSeq::noiseQ(double low, double high, double* volts) const {
     const Trace& all = trace();
     const Range span{all.span.start, all.span.stop};
-    span.require(low, "freqLow", kJobSource);
-    span.require(high, "freqHigh", kJobSource);
+    requireWithin(span, low, "freqLow", kJobSource);
+    requireWithin(span, high, "freqHigh", kJobSource);
     kJobSource.require(high > low, "freqHigh or freqLow");
 
     const std::vector<Point>& points = all.levels.points();

@@ -22,7 +22,7 @@ constexpr struct {
 void check(const char* analysis, std::int32_t code) {
     if (code == 0) return;
     for (const auto& [codes, status] : kAnalysisErrors)
-        if (codes.contains(code)) kJobSource.raise(status, analysis);
+        if (codes.holds(code)) kJobSource.raise(status, analysis);
     std::string description = analysis;
     description.append(" (waveform internal error code = ").append(std::to_string(code)).append(")");
     kJobSource.raise(tkr7300_ERROR_INTERNAL, description.c_str());

@@ -15,7 +15,7 @@ public:
 
     Range range() const {
         Range range{};
-        core_.senseStimulusRangeQ(mode_, &range.low, &range.high);
+        core_.senseStimulusRangeQ(mode_, &range.min, &range.max);
         return range;
     }
 

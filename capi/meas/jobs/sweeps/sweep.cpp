@@ -92,7 +92,7 @@ Range limitsOf(const SweepKind& kind, Core& core, const StimulusUnit& stimulus) 
     if (kind.parameter == parameter::kSenseCurrent) return stimulus.range();
     if (kind.parameter == parameter::kPrecompDelay1) return kPrecompensations;
     const Range rates = rangeOf(core, &Core::channelBitRateRangeQ);
-    return {kind.rollsOff() ? kLowestRollOffRate : rates.low, rates.high};
+    return {kind.rollsOff() ? kLowestRollOffRate : rates.min, rates.max};
 }
 
 bool readsLevels(std::int16_t measFunc) { return measFunc != kTaa && measFunc != kPulseWidth; }
@@ -187,7 +187,7 @@ void CSweepSeq::run() {
 }
 
 Series CSweepSeq::series(std::int16_t dataType) const {
-    dataTypesOf(measFunc_).require(dataType, "", kJobSource);
+    requireWithin(dataTypesOf(measFunc_), dataType, "", kJobSource);
     const std::vector<Readings>& reads = completed(results_);
     return reads.size() == 1 ? seriesOf(dataType, reads[0]) : seriesOf(dataType, reads[0], reads[1]);
 }

@@ -34,7 +34,7 @@ void CMicroTrackSeq::trim(double distance) {
     const Range reach = trackOffsets(meas.core);
     const double track = answer(meas.core, &Core::writeTrackOffsetQ);
     for (double offset : {track + distance, track - distance})
-        meas.kept<StandingErase>().setOffset(std::clamp(offset, reach.low, reach.high)).run();
+        meas.kept<StandingErase>().setOffset(reach.clamp(offset)).run();
 }
 
 } // namespace capi

@@ -4,7 +4,7 @@ namespace capi {
 namespace {
 
 Primitive moveTo(Core& core, double offset) {
-    trackOffsets(core).require(offset, "offset", kJobSource);
+    requireWithin(trackOffsets(core), offset, "offset", kJobSource);
     return Primitive::move(core).absolute(parameter::kTrackOffset, offset);
 }
 

@@ -15,15 +15,15 @@ constexpr Range kSnrProfileTypes{1, 10};
 constexpr Gate kSecondFifth{gate::kFractions, 0.22, 0.16}, kFourthFifth{gate::kFractions, 0.62, 0.16};
 
 AmplitudeFunction checkedFunction(MeasJobType kind, std::int16_t seqType, std::int16_t measFunc) {
-    Range{seq_type::kEraseWriteRead, seq_type::kWriteRead}.require(seqType, "seqType", kJobSource);
+    requireWithin({seq_type::kEraseWriteRead, seq_type::kWriteRead}, seqType, "seqType", kJobSource);
     kJobSource.require(kind != MeasJobType::snrTripleTrack || measFunc == meas_func::kTaa, "measFunc");
     return {measFunc, "measFunc"};
 }
 
 std::vector<double> checkedOffsets(Core& core, double start, double stop, std::int16_t points) {
-    kProfilePoints.require(points, "points", kJobSource);
-    trackOffsets(core).require(start, "start", kJobSource);
-    trackOffsets(core).require(stop, "stop", kJobSource);
+    requireWithin(kProfilePoints, points, "points", kJobSource);
+    requireWithin(trackOffsets(core), start, "start", kJobSource);
+    requireWithin(trackOffsets(core), stop, "stop", kJobSource);
     return evenSteps(start, stop, points);
 }
 
@@ -35,7 +35,7 @@ Range levelsOf(const LevelWindow& window) {
 }
 
 Line flankOf(const Curve& curve, const Range& levels, Side side) {
-    return fitLine(curve.flank(levels.low * curve.peak().y, levels.high * curve.peak().y, side));
+    return fitLine(curve.flank(levels.min * curve.peak().y, levels.max * curve.peak().y, side));
 }
 
 std::optional<Flanks> flanksOfTrack(const Curve& curve, const Range& levels) {
@@ -148,8 +148,8 @@ void CTripleTrackSeq::placeSideTracks(double distance) const {
     const CMeasPrimitiveSet& set = meas.primitives();
     const Range reach = trackOffsets(meas.core);
     const double track = answer(meas.core, &Core::writeTrackOffsetQ);
-    const double one = std::clamp(track + distance, reach.low, reach.high);
-    const double other = std::clamp(track - distance, reach.low, reach.high);
+    const double one = reach.clamp(track + distance);
+    const double other = reach.clamp(track - distance);
     if (typeId() == MeasJobType::snrTripleTrack) {
         set.snrTripleTrackWriteB.value(parameter::kTrackOffset, one);
         set.snrTripleTrackWriteC.value(parameter::kTrackOffset, other);
@@ -208,7 +208,7 @@ std::int32_t CTripleTrackSeq::profileQ(std::int16_t dataType, std::int16_t profi
                                        double* values, double* leftSlope, double* leftIntercept, double* rightSlope,
                                        double* rightIntercept) const {
     if (isSnrForm()) checkDataType(dataType);
-    (isSnrForm() ? kSnrProfileTypes : Range{1, kParts}).require(profileType, "profileType", kJobSource);
+    requireWithin(isSnrForm() ? kSnrProfileTypes : Range{1, kParts}, profileType, "profileType", kJobSource);
     checkDataType(dataType);
     const auto part = static_cast<std::size_t>(profileType - 1);
     if (part >= kParts || !profiles_[part]) return tkr7300_ERROR_DATA_CORRUPT;
@@ -229,9 +229,9 @@ std::int32_t CTripleTrackSeq::profileQ(std::int16_t dataType, std::int16_t profi
 }
 
 void CTripleTrackSeq::markDataQ(std::int16_t markType, std::int16_t profileType, double* levels) const {
-    mark_type::kAll.require(markType, "dataType", kJobSource);
+    requireWithin(mark_type::kAll, markType, "dataType", kJobSource);
     if (!controlled_) kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
-    Range{1, kParts}.require(profileType, "profileType", kJobSource);
+    requireWithin({1, kParts}, profileType, "profileType", kJobSource);
     const Curve byOffset(offsets_, completed(profiles_[profileType - 1]).scan->markLevels(markType));
     std::ranges::transform(byOffset.points(), levels, &Point::y);
 }

@@ -14,8 +14,8 @@ constexpr Range kSearchPitches{6e-8, 6e-6};
 constexpr std::int16_t kOnATrack = 0; // the core's track mode
 
 double checkedStep(double range, double pitch, const Range& pitches) {
-    kRanges.require(range, "range", kJobSource);
-    pitches.require(pitch, "pitch", kJobSource);
+    requireWithin(kRanges, range, "range", kJobSource);
+    requireWithin(pitches, pitch, "pitch", kJobSource);
     const std::int32_t steps = stepsAcross(range, pitch);
     return steps > 0 ? range / steps : pitch;
 }
@@ -23,7 +23,7 @@ double checkedStep(double range, double pitch, const Range& pitches) {
 /// As many points as the fine positioner reaches to both sides, or as the band has.
 std::int16_t pointsOfBatch(Core& core, double range, double step) {
     const Range reach = trackOffsets(core);
-    return static_cast<std::int16_t>(stepsWithin(std::min(range, 2 * std::min(reach.high, -reach.low)), step) + 1);
+    return static_cast<std::int16_t>(stepsWithin(std::min(range, 2 * std::min(reach.max, -reach.min)), step) + 1);
 }
 
 } // namespace
@@ -33,7 +33,7 @@ WideBandJob::WideBandJob(CTkr7300MeasBase& meas, MeasJobType type, double range,
     : CMeasSeq(meas, type), range_(range), step_(checkedStep(range, pitch, pitches)),
       batch(meas.core, pointsOfBatch(meas.core, range, step_), {meas.primitives().moveTrack}) {
     const Range reach = trackOffsets(meas.core);
-    const double half = std::min({(batch.loops() - 1) * step_ / 2, reach.high, -reach.low});
+    const double half = std::min({(batch.loops() - 1) * step_ / 2, reach.max, -reach.min});
     batch.sweep(parameter::kTrackOffset, half, -half);
 }
 
@@ -55,8 +55,8 @@ void WideBandJob::cross(const AfterBatch& afterBatch) {
     const bool isOneBatch = stepsAcross(range_, step_) < batch.loops();
     const double toOutermostStop = isOneBatch ? 0 : range_ / 2 - half;
     const Range area = dataArea();
-    const double first = std::max(start_.radius - toOutermostStop, area.low);
-    const double last = std::min(start_.radius + toOutermostStop, area.high);
+    const double first = std::max(start_.radius - toOutermostStop, area.min);
+    const double last = std::min(start_.radius + toOutermostStop, area.max);
     const auto stops = static_cast<std::size_t>(stepsAcross(last - first, batch.loops() * step_)) + 1;
 
     const auto takeBatches = [&] {
@@ -75,7 +75,7 @@ void WideBandJob::cross(const AfterBatch& afterBatch) {
 
 void WideBandJob::moveHeadTo(double radius) const {
     const Range area = dataArea();
-    meas.core.headPosition(std::clamp(radius, area.low, area.high), start_.skew);
+    meas.core.headPosition(area.clamp(radius), start_.skew);
 }
 
 void WideBandJob::returnToStart() const {
