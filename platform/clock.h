@@ -3,6 +3,7 @@
 // waiting in milliseconds with every time-out still in proportion. Real runs leave it at 1.
 #pragma once
 
+#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
@@ -39,6 +40,24 @@ template <typename Ready>
 bool waitFor(std::condition_variable& changed, std::unique_lock<std::mutex>& lock, Clock::duration longest,
              Ready ready) {
     return waitUntil(changed, lock, Clock::now() + longest, ready);
+}
+
+inline constexpr Clock::duration kNoPause{};
+
+/// Asks `holds()` again and again, for what no condition variable tells of; false when it has not held within
+/// `longest`. The last look is taken after the time is up, so a thread that was held up reports no false time-out.
+/// The pause between two looks doubles up to `longestPause`, where that is given.
+template <typename Holds>
+[[nodiscard]] bool pollUntil(Clock::duration longest, Holds holds, Clock::duration pause = std::chrono::milliseconds(5),
+                             Clock::duration longestPause = {}) {
+    const auto deadline = Clock::now() + longest;
+    for (;;) {
+        const bool isLastLook = Clock::now() >= deadline;
+        if (holds()) return true;
+        if (isLastLook) return false;
+        sleepFor(pause);
+        if (pause < longestPause) pause = std::min(2 * pause, longestPause);
+    }
 }
 
 } // namespace platform

@@ -64,10 +64,7 @@ std::int16_t CAlignSession::headLoadState() {
 }
 
 bool CAlignSession::awaitHeadLoad(std::int16_t loaded) {
-    const auto deadline = platform::Clock::now() + kHeadLoadTimeout;
-    while (headLoadState() != loaded)
-        if (platform::Clock::now() > deadline) return false;
-    return true;
+    return platform::pollUntil(kHeadLoadTimeout, [&] { return headLoadState() == loaded; });
 }
 
 void CAlignSession::setDriveState(std::int16_t on) {

@@ -100,11 +100,10 @@ void CDsoModule::dsoWai(CTestSeqId* sequence) {
     try {
         double acquisition = std::min(std::max(0.0, qryDsoAcqTime()), kLongestAcquisition);
         auto patience = std::chrono::duration<double>(acquisition) + kTriggerPatience;
-        auto deadline = platform::Clock::now() + std::chrono::duration_cast<platform::Clock::duration>(patience);
-        while (!aborted && driver_.query(kDso.opc_Q)() == 0) {
-            if (platform::Clock::now() >= deadline) driver_.raise(VI_ERROR_TMO);
-            platform::sleepFor(kPollInterval);
-        }
+        const auto hasEnded = [&] { return aborted || driver_.query(kDso.opc_Q)() != 0; };
+        if (!platform::pollUntil(std::chrono::duration_cast<platform::Clock::duration>(patience), hasEnded,
+                                 kPollInterval))
+            driver_.raise(VI_ERROR_TMO);
     } catch (const CTestErrorInfo&) {
         if (!aborted) throw; // an abort may break a query off
     }

@@ -391,9 +391,11 @@ uint16_t CSsModule::qrySsHeadLoad() const {
 void CSsModule::waitSsHeadLoad(uint16_t state, uint32_t timeoutMs) const {
     auto function = adapterOnly(kAdapter.headLoad_Q);
     if (!function) return;
-    const auto deadline = platform::Clock::now() + std::chrono::milliseconds(timeoutMs);
-    for (int16_t loaded = 0; function(driver_.session(), &loaded) != 0 || loaded != state; platform::sleepFor(1ms))
-        if (platform::Clock::now() > deadline) driver_.check(kAdapterTimeOut);
+    const auto hasArrived = [&] {
+        int16_t loaded = 0;
+        return function(driver_.session(), &loaded) == 0 && loaded == state;
+    };
+    if (!platform::pollUntil(std::chrono::milliseconds(timeoutMs), hasArrived, 1ms)) driver_.check(kAdapterTimeOut);
 }
 
 void CSsModule::setSsHeadLoadPos(double radius, double skew) {

@@ -60,15 +60,15 @@ void CFlash::program(std::uint16_t sector, std::uint32_t offset, std::uint8_t by
 }
 
 void CFlash::waitFor(std::uint16_t sector, std::uint32_t offset, std::uint8_t byte) const {
-    auto deadline = platform::Clock::now() + kLongestWait;
-    auto isDone = [&](std::uint8_t value) { return ((value ^ byte) & kDataPolling) == 0; };
-    for (std::uint8_t value = read(sector, offset); !isDone(value); value = read(sector, offset)) {
-        if (value & kTimeLimitExceeded) {
-            if (isDone(read(sector, offset))) return;
-            throw Failure{"flashWaitCmp"};
-        }
-        if (platform::Clock::now() > deadline) throw Failure{"flashWaitCmp"};
-    }
+    const auto isDone = [&](std::uint8_t value) { return ((value ^ byte) & kDataPolling) == 0; };
+    const auto hasEnded = [&] {
+        const std::uint8_t value = read(sector, offset);
+        if (isDone(value)) return true;
+        if (!(value & kTimeLimitExceeded)) return false;
+        if (isDone(read(sector, offset))) return true;
+        throw Failure{"flashWaitCmp"};
+    };
+    if (!platform::pollUntil(kLongestWait, hasEnded, platform::kNoPause)) throw Failure{"flashWaitCmp"};
 }
 
 std::uint32_t CFlash::readWord(std::uint16_t sector, std::uint32_t offset) const {

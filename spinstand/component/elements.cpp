@@ -39,12 +39,11 @@ public:
     void headLoad(bool lowered) override {
         const auto sensors = sensorsOf(client_);
         vaq_.headLoad(Loader::standard, lowered);
-        for (const auto deadline = platform::Clock::now() + kLoadTime;; platform::sleepFor(kSensorPause)) {
-            const bool isLastLook = platform::Clock::now() > deadline;
+        const auto hasArrived = [&] {
             bool sensed = false;
-            if (sensors->QueryHeadLoad(&sensed) == S_OK && sensed == lowered) return;
-            if (isLastLook) throw CSsErrorInfo(kTimeOut, kFile);
-        }
+            return sensors->QueryHeadLoad(&sensed) == S_OK && sensed == lowered;
+        };
+        if (!platform::pollUntil(kLoadTime, hasArrived, kSensorPause)) throw CSsErrorInfo(kTimeOut, kFile);
     }
 
     bool headLoad_Q() override {

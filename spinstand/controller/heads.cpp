@@ -44,7 +44,7 @@ void Heads::load(bool on) {
     CPmacLink& link = machine_.link;
     const bool wasOn = link.getVariable(kLoadOutput) == 1;
     link.setVariable(kLoadOutput, on);
-    const bool arrived = waitUntil(kLoadTime, [&] {
+    const bool arrived = pollUntil(kLoadTime, [&] {
         return link.getVariable(kLoadOutput) == on && link.getVariable(kLoadedSensor) == on &&
                link.getVariable(kUnloadedSensor) == !on;
     });
@@ -59,7 +59,7 @@ void Heads::load(bool on) {
 bool Heads::isLoaded() {
     CPmacLink& link = machine_.link;
     bool loaded = false;
-    const bool arrived = waitUntil(kLoadTime, [&] {
+    const bool arrived = pollUntil(kLoadTime, [&] {
         const std::int32_t output = link.getVariable(kLoadOutput);
         loaded = output == 1;
         return (output == 0 || output == 1) && link.getVariable(kLoadedSensor) == output &&
@@ -99,7 +99,7 @@ void Heads::setLoader(std::int32_t state) {
 
 /// A loader whose command was refused is ready, too: where it was.
 void Heads::awaitLoader(Loader loader, std::int32_t wanted, Status failure) {
-    const bool isReady = waitUntil(kLoadTime, [this] { return machine_.link.getVariable(kLoaderReady) != 0; });
+    const bool isReady = pollUntil(kLoadTime, [this] { return machine_.link.getVariable(kLoaderReady) != 0; });
     if (!isReady || settledState(loader, failure) != wanted) throw Failure{failure};
 }
 

@@ -1,5 +1,5 @@
 // What all parts of the controller code share: the line to the motion controller, the record of the spinstand type,
-// and one way to read a flag and one to wait for something.
+// and one way to read a flag.
 #pragma once
 
 #include "spinstand/controller/spinstand_types.h"
@@ -8,6 +8,7 @@
 namespace spinstand {
 
 using platform::Clock;
+using platform::pollUntil;
 
 struct Machine {
     CPmacLink link;
@@ -30,18 +31,5 @@ struct Machine {
         return value == 1;
     }
 };
-
-/// False when the condition did not come in time. The last look is taken after the time is up, so a thread that
-/// was held up does not report a failure that is none.
-template <typename Condition>
-bool waitUntil(Clock::duration longest, Condition condition, Clock::duration pause = std::chrono::milliseconds(5)) {
-    const auto end = Clock::now() + longest;
-    for (;;) {
-        const bool isLast = Clock::now() >= end;
-        if (condition()) return true;
-        if (isLast) return false;
-        platform::sleepFor(pause);
-    }
-}
 
 } // namespace spinstand

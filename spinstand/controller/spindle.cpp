@@ -46,7 +46,7 @@ void Spindle::command(const char* what) {
 }
 
 bool Spindle::hasStopped(Clock::duration longest) {
-    return waitUntil(longest, [this] { return measuredRpm() < kStandstill; });
+    return pollUntil(longest, [this] { return measuredRpm() < kStandstill; });
 }
 
 void Spindle::motor(bool on, bool homed) {
@@ -92,7 +92,7 @@ void Spindle::rpm(double rpm) {
 bool Spindle::isAtSpeed() { return std::abs(measuredRpm() - targetRpm_) < 0.01 * targetRpm_; }
 
 void Spindle::waitForSpeed() {
-    const bool reached = waitUntil(timeout, [this] {
+    const bool reached = pollUntil(timeout, [this] {
         safety_.checkForSpindle();
         return isAtSpeed();
     });
@@ -155,7 +155,7 @@ void Spindle::clamp(bool clamp, bool fallback) {
         if (*rpm > kStandstill) return;
     }
     machine_.link.setVariable(kClamp, clamp);
-    if (waitUntil(1s, [&] { return isClamped() == clamp; })) return;
+    if (pollUntil(1s, [&] { return isClamped() == clamp; })) return;
     if (!fallback) throw Failure{kMissingMedia};
     this->clamp(false, false);
 }

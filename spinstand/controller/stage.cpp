@@ -71,7 +71,7 @@ void Stage::home() {
     machine_.link.setVariable(machine_.type.homingDone, 0);
     machine_.link.setVariable(kHoming, kHomeAll);
     try {
-        homed_ = waitUntil(
+        homed_ = pollUntil(
             60s, [this] { return machine_.link.getVariable(machine_.type.homingDone) == 1; }, 200ms);
     } catch (const Failure&) {
         stopHoming();
@@ -156,13 +156,13 @@ bool Stage::runProgram(Clock::time_point start) {
     const SpinstandType& type = machine_.type;
     machine_.link.setVariable(type.moveDone, 0);
     machine_.link.command(type.runMove);
-    const bool done = waitUntil(start + timeout - Clock::now(), [&] {
+    const bool done = pollUntil(start + timeout - Clock::now(), [&] {
         safety_.checkForMotion();
         return machine_.link.getVariable(type.moveDone) == 1;
     });
     if (!done) throw Failure{kMotionProgram};
 
-    return waitUntil(100ms, [this] {
+    return pollUntil(100ms, [this] {
         const Point at = position();
         return std::abs(at.x - target_->x) < bands_->x && std::abs(at.y - target_->y) < bands_->y;
     });
@@ -208,7 +208,7 @@ void Stage::lock(bool lock, std::int32_t mode) {
     }
 
     timeout = 10s;
-    if (waitUntil(timeout, [&] { return lock_Q(mode) == (lock ? 1 : 0); })) return;
+    if (pollUntil(timeout, [&] { return lock_Q(mode) == (lock ? 1 : 0); })) return;
     machine_.link.setVariable(type.x.lockOutput, 0);
     if (!type.oneLock) machine_.link.setVariable(type.y.lockOutput, 0);
     throw Failure{kTimeout};

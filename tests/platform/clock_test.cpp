@@ -34,3 +34,16 @@ TEST(Clock, AWaitEndsAtItsDeadlineOrWhenItsConditionHolds) {
     lock.unlock();
     other.join();
 }
+
+TEST(Clock, APollThatWasHeldUpLooksOnceMoreBeforeItGivesUp) {
+    for (const bool comes : {true, false}) {
+        int looks = 0;
+        const auto heldUpAtFirst = [&] {
+            if (++looks > 1) return comes;
+            platform::sleepFor(11s);
+            return false;
+        };
+        EXPECT_EQ(platform::pollUntil(10s, heldUpAtFirst), comes);
+        EXPECT_EQ(looks, 2);
+    }
+}

@@ -47,14 +47,9 @@ const SpinstandType* knownType(std::int16_t code) {
     throw Failure{kUnknownType};
 }
 
-/// Only an answer to a question that was put after the limit is too late.
 template <typename Done>
-void await(ServiceLink& link, Clock::duration limit, Done done) {
-    for (const auto deadline = Clock::now() + limit;; link.pause()) {
-        const bool isLastLook = Clock::now() > deadline;
-        if (done()) return;
-        if (isLastLook) throw Failure{kTimeout};
-    }
+void await(Clock::duration limit, Done done) {
+    if (!platform::pollUntil(limit, done, 200ms)) throw Failure{kTimeout};
 }
 
 } // namespace
@@ -194,12 +189,12 @@ void CSpinstandCtrl::stopSpindle() {
     if (family().jogsSpindle) {
         link_.setVariable(kSpindleStopSetting, kStopSettingAtRest);
         link_.command(motorCommand(kSpindle, "J/"));
-        await(link_, 10s, isAtRest);
+        await(10s, isAtRest);
         stageFreefloat(kSpindle);
         link_.setVariable(family().spindleRunSetting, restingRunSetting_);
     } else {
         link_.setVariable(kSpindleSwitch, 0);
-        await(link_, 10s, isAtRest);
+        await(10s, isAtRest);
         link_.setVariable(kSpindleEnable, 0);
         stageFreefloat(kSpindle);
     }
@@ -215,7 +210,7 @@ void CSpinstandCtrl::homingStart(std::int16_t axis) {
     if (isMotor(axis)) link_.setVariable(kHomingRequest, family().motors[axis]);
     if (axis == kAllAxes) link_.setVariable(kHomingRequest, kHomeAll);
     link_.pause();
-    await(link_, 60s, [this] { return link_.getVariable(kHomingRequest) == 0; });
+    await(60s, [this] { return link_.getVariable(kHomingRequest) == 0; });
 }
 
 void CSpinstandCtrl::stageFreefloat(std::int16_t axis) {

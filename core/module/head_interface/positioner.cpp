@@ -77,14 +77,13 @@ std::uint16_t CSsIfModule::qrySsIfHeadLoad() const { return driver_.query(IF_OLD
 
 void CSsIfModule::waitSsIfHeadLoad(std::uint16_t state, std::uint32_t timeoutMs) const {
     if (!driver_.present() || !driver_.isOlder()) return;
-    const auto deadline = platform::Clock::now() + std::chrono::milliseconds(timeoutMs);
-    for (;;) {
+    const auto hasArrived = [&] {
         std::uint16_t now = 0;
-        if (driver_.tryCall(older.headLoad_Q)(&now) == 0 && now == state) return;
-        // Not by the module's table, so that a time-out differs from a fault that the driver reports.
-        if (platform::Clock::now() > deadline) driver_.raise(convDrvStatus(kHardwareError, ModuleIndex::headInterface));
-        platform::sleepFor(std::chrono::milliseconds(1));
-    }
+        return driver_.tryCall(older.headLoad_Q)(&now) == 0 && now == state;
+    };
+    if (platform::pollUntil(std::chrono::milliseconds(timeoutMs), hasArrived, std::chrono::milliseconds(1))) return;
+    // Not by the module's table, so that a time-out differs from a fault that the driver reports.
+    driver_.raise(convDrvStatus(kHardwareError, ModuleIndex::headInterface));
 }
 
 bool CSsIfModule::isSsIfHlmUpFace(bool quiet) const {

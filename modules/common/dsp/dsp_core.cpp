@@ -28,15 +28,8 @@ constexpr auto kLongestPause = std::chrono::milliseconds(10);
 /// Looks until `ready()` holds; thrown when that takes longer than `seconds`.
 template <typename Ready>
 void awaitModule(std::int32_t seconds, Ready ready) {
-    const auto deadline = platform::Clock::now() + std::chrono::seconds(seconds);
-    platform::Clock::duration pause = kFirstPause;
-    for (;;) {
-        const bool isLastLook = platform::Clock::now() >= deadline; // a thread that was held up still looks once more
-        if (ready()) return;
-        if (isLastLook) throw platform::Failure{driver_status::kNoAnswer};
-        platform::sleepFor(pause);
-        pause = std::min<platform::Clock::duration>(2 * pause, kLongestPause);
-    }
+    if (!platform::pollUntil(std::chrono::seconds(seconds), ready, kFirstPause, kLongestPause))
+        throw platform::Failure{driver_status::kNoAnswer};
 }
 
 } // namespace

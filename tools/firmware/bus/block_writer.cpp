@@ -74,7 +74,7 @@ void BlockWriter::awaitReady() const {
         if (++reads % kReadsPerDot == 0) console_.print(".");
         return !(session_.status() & kBusy);
     };
-    pollUntil(isReady, kFailed);
+    awaitModule(isReady, kFailed);
 }
 
 } // namespace firmware

@@ -80,7 +80,7 @@ void CUpFlashRom::program(std::uint32_t page, std::uint32_t address, std::uint16
 
 void CUpFlashRom::poll(std::uint32_t page, std::uint32_t address, std::uint16_t expected) {
     const auto isDone = [&](std::uint16_t value) { return ((value ^ expected) & kDataPolling) == 0; };
-    pollUntil([&] {
+    awaitModule([&] {
         const std::uint16_t value = read(page, address);
         if (isDone(value)) return true;
         if (!(value & kGivenUp)) return false;

@@ -43,15 +43,15 @@ private:
 /// Asks until `isReady()` holds; after 10 s it throws `late`. The module gets a last round after the time is up, so a
 /// computer that stood still meanwhile does not blame it.
 template <typename IsReady>
-void pollUntil(IsReady isReady, platform::Status late = VI_ERROR_TMO) {
+void awaitModule(IsReady isReady, platform::Status late = VI_ERROR_TMO) {
     constexpr std::chrono::seconds kLongestWait{10};
     constexpr int kQuestionsPerRound = 16;
-    const auto deadline = platform::Clock::now() + kLongestWait;
-    for (bool isLate = false;; isLate = platform::Clock::now() > deadline) {
+    const auto round = [&] {
         for (int i = 0; i < kQuestionsPerRound; ++i)
-            if (isReady()) return;
-        if (isLate) throw platform::Failure{late};
-    }
+            if (isReady()) return true;
+        return false;
+    };
+    if (!platform::pollUntil(kLongestWait, round, platform::kNoPause)) throw platform::Failure{late};
 }
 
 } // namespace firmware

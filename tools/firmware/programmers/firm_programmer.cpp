@@ -88,7 +88,7 @@ public:
     void prepare() override {
         session_.setMode(kDspInReset);
         session_.setMode(kLoaderRuns);
-        pollUntil([this] {
+        awaitModule([this] {
             const bool first = echoes(0x5555);
             return echoes(0xAAAA) && first;
         });
@@ -142,7 +142,7 @@ private:
     }
 
     void awaitStatus(std::uint16_t bit, bool isSet) const {
-        pollUntil([&] { return ((in(host_.status) & bit) != 0) == isSet; });
+        awaitModule([&] { return ((in(host_.status) & bit) != 0) == isSet; });
     }
 
     void send(std::uint32_t word) const {
