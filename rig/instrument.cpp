@@ -1,6 +1,7 @@
 #include "rig/instrument.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <fstream>
 #include <stdexcept>
 
@@ -13,18 +14,31 @@ struct FaultName {
     Fault fault;
 };
 
-constexpr FaultName kFaults[] = {
-    {"refuse", Fault::refuse}, {"timeout", Fault::timeOut}, {"garbage", Fault::garbage}, {"cut", Fault::cut}};
+constexpr FaultName kFaults[] = {{"refuse", Fault::refuse},
+                                 {"timeout", Fault::timeOut},
+                                 {"garbage", Fault::garbage},
+                                 {"cut", Fault::cut},
+                                 {"lost", Fault::lost}};
 
 Fault faultNamed(std::string_view name) {
     for (const FaultName& row : kFaults)
         if (row.name == name) return row.fault;
-    throw std::runtime_error("no fault (refuse, timeout, garbage, cut): " + std::string(name));
+    throw std::runtime_error("no fault (refuse, timeout, garbage, cut, lost): " + std::string(name));
+}
+
+std::string harmFile() {
+    const char* name = std::getenv("K7300_HARM_LOG");
+    return name ? name : "";
 }
 
 } // namespace
 
-Instrument::Instrument(const BenchEntry& entry) : entry_(entry), logFile_(option("log", "")) {
+std::string_view nameOf(Fault fault) {
+    const auto* row = std::ranges::find(kFaults, fault, &FaultName::fault);
+    return row == std::end(kFaults) ? "none" : row->name;
+}
+
+Instrument::Instrument(const BenchEntry& entry) : entry_(entry), harmFile_(harmFile()), logFile_(option("log", "")) {
     if (std::string fault = option("fail", ""); !fault.empty()) {
         std::size_t colon = std::min(fault.find(':'), fault.size());
         fail(faultNamed(fault.substr(0, colon)), fault.substr(std::min(colon + 1, fault.size())), kAlways);
@@ -59,6 +73,12 @@ void Instrument::fail(Fault fault, std::string start, int times) {
     isWatched_ = true;
 }
 
+void Instrument::failAs(std::function<Fault(std::string_view)> choose) {
+    std::lock_guard lock(watchMutex_);
+    choose_ = std::move(choose);
+    isWatched_ = true;
+}
+
 void Instrument::beforeCommands(std::function<void()> listener) {
     std::lock_guard lock(watchMutex_);
     listener_ = listener ? std::make_shared<std::function<void()>>(std::move(listener)) : nullptr;
@@ -73,13 +93,23 @@ Fault Instrument::command(std::string_view text) {
         (*listener)();
         lock.lock();
     }
-    if (isLogging_) log_.emplace_back(text);
-    if (!logFile_.empty()) std::ofstream(logFile_, std::ios::app) << text << '\n';
+    record(text);
     auto failure = std::ranges::find_if(failures_, [&](const Failure& f) { return text.starts_with(f.start); });
-    if (failure == failures_.end()) return Fault::none;
+    if (failure == failures_.end()) return choose_ ? choose_(text) : Fault::none;
     Fault fault = failure->fault;
     if (failure->times != kAlways && --failure->times == 0) failures_.erase(failure);
     return fault;
+}
+
+void Instrument::harm(std::string_view what) {
+    std::lock_guard lock(watchMutex_);
+    record("harm: " + std::string(what));
+    if (!harmFile_.empty()) std::ofstream(harmFile_, std::ios::app) << entry_.resource << ": " << what << '\n';
+}
+
+void Instrument::record(std::string_view line) {
+    if (isLogging_) log_.emplace_back(line);
+    if (!logFile_.empty()) std::ofstream(logFile_, std::ios::app) << line << '\n';
 }
 
 } // namespace rig

@@ -313,7 +313,7 @@ void K7849::execute(std::span<const std::uint8_t> packet) {
     if (!blockIn_ && known.bulk == Bulk::inEvenAfterRefusal) blockIn_ = status == 0 ? block : Bytes(kSpindleBlockBytes);
 
     if (Bytes& last = blockIn_ ? *blockIn_ : *reply_; fault == Fault::cut) last.resize(last.size() / 2);
-    if (fault == Fault::timeOut) reply_ = blockIn_ = std::nullopt;
+    if (fault == Fault::timeOut || fault == Fault::lost) reply_ = blockIn_ = std::nullopt;
 }
 
 } // namespace rig

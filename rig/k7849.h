@@ -2,7 +2,7 @@
 // cover closed and the head at home; its arm stands as the configuration in its settings memory says.
 //
 // The log has each command packet in hexadecimal, "39 00 4B". Fault::refuse answers with a status, garbage with one
-// that means nothing, cut with half of the last transfer, timeOut with a transfer that fails.
+// that means nothing, cut with half of the last transfer, timeOut and lost with a transfer that fails.
 #pragma once
 
 #include "rig/instrument.h"

@@ -95,6 +95,7 @@ void DspModule::runCommand() {
     auto& results = command.results;
     if (fault == Fault::garbage) std::fill(results.begin(), results.end(), 0xDEADBEEF);
     if (fault == Fault::cut) results.resize(results.size() / 2);
+    losesAnswer_ = fault == Fault::lost;
     answer_ = {platform::Clock::now() + commandTime_, code, std::move(results)};
 }
 
@@ -214,6 +215,7 @@ ViStatus DspModule::moveIn(ViUInt16 space, ViBusAddress offset, std::span<std::u
     if (ViStatus status = begin("in", space, offset); status < VI_SUCCESS) return status;
     std::lock_guard lock(mutex_);
     answerWhenDue();
+    if (std::exchange(losesAnswer_, false)) return VI_ERROR_BERR;
     std::copy_n(words, values.size(), values.begin());
     return VI_SUCCESS;
 }

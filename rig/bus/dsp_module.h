@@ -126,7 +126,8 @@ private:
 
     ReturnCodes codes_;
     std::vector<std::uint32_t> memory_;
-    bool isHanging_ = false; // a command that never ends by itself
+    bool isHanging_ = false;   // a command that never ends by itself
+    bool losesAnswer_ = false; // the next look into the memory is a bus error
     platform::Clock::duration commandTime_ = std::chrono::microseconds(50);
     struct Answer {
         platform::Clock::time_point due;

@@ -28,7 +28,7 @@ void MessageInstrument::execute(std::string_view line) {
     const Fault fault = command(line);
     if (fault == Fault::refuse || fault == Fault::timeOut) return;
     std::string text = answer(line);
-    if (text.empty()) return;
+    if (text.empty() || fault == Fault::lost) return;
     if (fault == Fault::cut) text.resize(text.size() / 2);
     if (fault == Fault::garbage) std::ranges::fill(text, '\xA5');
     answer_ = text + '\n';

@@ -227,9 +227,10 @@ ViStatus VxiModule::in(ViUInt16 number, ViBusAddress offset, Width width, std::u
 }
 
 ViStatus VxiModule::out(ViUInt16 number, ViBusAddress offset, Width width, std::uint32_t value) {
-    if (ViStatus status = begin("out", number, offset, value); status < VI_SUCCESS) return status;
+    const Fault fault = access("out", number, offset, value);
+    if (fault != Fault::none && fault != Fault::lost) return statusOf(fault);
     std::lock_guard lock(mutex_);
-    return writeWords(number, offset, width, value) ? VI_SUCCESS : VI_ERROR_BERR;
+    return writeWords(number, offset, width, value) ? statusOf(fault) : VI_ERROR_BERR;
 }
 
 /// A block is one access, in the log and for faults.

@@ -158,6 +158,7 @@ void MotionController::answer(const std::string& line) {
     if (auto damaged = damagedAnswers_.find(line); damaged != damagedAnswers_.end() && !reply.text.empty())
         if (damaged->second-- > 0) reply.text[0] ^= 0x40;
     if (now < machine_.readyAt()) return; // it starts anew and says nothing
+    if (fault == Fault::lost) return;
     if (fault == Fault::cut) return send(reply.text.substr(0, reply.text.size() / 2), delay_);
     const char acknowledge = machine_.value(kHandshake) == 2 ? kAcknowledge : '\n';
     send(reply.text + (reply.accepted ? acknowledge : kReject), delay_ + reply.after);
