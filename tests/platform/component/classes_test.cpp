@@ -6,6 +6,7 @@
 #include "tests/platform/component/lamp.h"
 #include "tests/support/environment.h"
 #include "tests/support/expect_status.h"
+#include "tests/support/program.h"
 
 #include <gtest/gtest.h>
 
@@ -61,6 +62,23 @@ TEST_F(ComponentClasses, RegisteringAgainClearsTheClassKeyAndRemovingLeavesOnlyI
         EXPECT_EQ(registry::open(key), registry::kNotFound) << key;
     EXPECT_EQ(registry::open(kClasses + "CLSID"), registry::kSuccess);
     EXPECT_STATUS(unregisterLibrary("lamp"), 0);
+}
+
+TEST_F(ComponentClasses, AreRemovedAndRegisteredByTheProgram) {
+    const struct {
+        std::vector<std::string> arguments;
+        int exitCode;
+        std::uint32_t resultOfMaking;
+    } steps[] = {
+        {{"-u", "lamp"}, 0, 0x800401F3},
+        {{"candle"}, 1, 0x800401F3},
+        {{"lamp"}, 0, 0},
+        {{"-u"}, 2, 0},
+    };
+    for (const auto& step : steps) {
+        EXPECT_EQ(test::runProgram(K7300REGISTER, step.arguments).exitCode, step.exitCode) << step.arguments[0];
+        EXPECT_STATUS(resultOfMaking("Test.Lamp"), step.resultOfMaking) << step.arguments[0];
+    }
 }
 
 TEST_F(ComponentClasses, ResultsAndErrorTextsCrossLibraryAndThread) {
