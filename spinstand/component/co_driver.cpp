@@ -386,7 +386,9 @@ class CCoDriver final
         return serve<IFaceSense>(
             [&] { *face = drive_->elements.faceSensor->senseFace() ? SSHEADFACE_UPFACE : SSHEADFACE_DOWNFACE; }, face);
     }
-    HRESULT GetInterlock(bool* active) override { return convert<IInterlock>(tkr7840_spinstandStatus_Q, active); }
+    HRESULT GetInterlock(bool* active) override {
+        return serve<IInterlock>([&] { *active = drive_->GetInterlock(); }, active);
+    }
     HRESULT GetTtlOutput(int32_t line, SsTtlLevel* level) override {
         return ttlLevel(tkr7840_ttlOutput_Q, line, level);
     }

@@ -9,8 +9,14 @@ SsSpindleMode CSpindleController::GetSpindleMode() {
 
 void CSpindleController::SetSpindleMode(SsSpindleMode mode) {
     if (mode == SSSPINDLE_RUN) return run();
-    vaq_.call(tkr7840_spindleMotor, false);
+    SetMotorState(false);
     vaq_.call(tkr7840_diskClamp, mode == SSSPINDLE_STANDBY);
+}
+
+void CSpindleController::SetMotorState(bool on) {
+    motorObeyed_ = false;
+    vaq_.call(tkr7840_spindleMotor, on);
+    motorObeyed_ = true;
 }
 
 void CSpindleController::run() {
@@ -18,12 +24,14 @@ void CSpindleController::run() {
     const bool turnsUp = turning && turnsForUpFace();
     const bool upFace = faceSensor_.senseFace();
     if (turning) {
-        if (turnsUp == upFace) return;
-        vaq_.call(tkr7840_spindleMotor, false);
+        if (turnsUp != upFace)
+            SetMotorState(false);
+        else if (motorObeyed_)
+            return;
     }
     vaq_.call(tkr7840_spindleDirection, !upFace);
     vaq_.call(tkr7840_diskClamp, true);
-    vaq_.call(tkr7840_spindleMotor, true);
+    SetMotorState(true);
 }
 
 bool CSpindleController::DirectionMatchesFace() {

@@ -15,6 +15,7 @@ public:
     void SetRpm(std::int32_t rpm) { vaq_.call(tkr7840_RPM, rpm); }
     SsSpindleMode GetSpindleMode();
     void SetSpindleMode(SsSpindleMode mode);
+    void SetMotorState(bool on);
     /// True, too, while the motor is off; false without a head.
     bool DirectionMatchesFace();
 
@@ -25,6 +26,7 @@ private:
 
     CVaq& vaq_;
     IElemFaceSensor& faceSensor_;
+    bool motorObeyed_ = true; // its last command; else a disk that turns may be running down
 };
 
 class CPositionController {
@@ -36,8 +38,10 @@ public:
     void MoveToRampLoadPosition() { leaveHome(tkr7840_moveHeadToRampLoadPosition); }
     void MoveToMediaLoadPosition() { leaveHome(tkr7840_moveHeadToMediaLoadPosition); }
     void GoHome();
-    void wasHomedByReset() { atHome_ = true; }
     bool IsAtHome() const { return atHome_; }
+    /// By a reset. From its start until it has succeeded, the stage's counts mean nothing.
+    void setHomed(bool homed) { homed_ = atHome_ = homed; }
+    bool IsHomed() const { return homed_; }
 
     SsRadiusSkew GetPosition(std::int32_t& track);
     bool IsOverDisk();
@@ -55,7 +59,8 @@ private:
     }
 
     CVaq& vaq_;
-    bool atHome_ = true;
+    bool homed_ = false;
+    bool atHome_ = false;
 };
 
 } // namespace spinstand::component

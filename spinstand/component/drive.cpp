@@ -1,5 +1,7 @@
 #include "spinstand/component/drive.h"
 
+#include "platform/recovery.h"
+
 namespace spinstand::component {
 
 CDrive::CDrive(const std::string& resource, const Client& client)
@@ -7,60 +9,84 @@ CDrive::CDrive(const std::string& resource, const Client& client)
       spindle(vaq, *elements.faceSensor), stage(vaq), settings(vaq),
       loadManager({vaq, *elements.faceSensor, spindle, stage, settings, client}, elements) {}
 
+template <typename Steps>
+void CDrive::moving(Steps steps) {
+    platform::undoingOnFailure(steps, [&] { findStateAnew(); });
+}
+
+void CDrive::findStateAnew() {
+    state_ = SSDRIVE_OTHER;
+    loadManager.lastFace.reset();
+    if (stage.IsAtHome()) state_ = SSDRIVE_ATHOMEPOS | spindle.GetSpindleMode();
+}
+
+/// After a reset that failed. The controller would ignore a start of the spindle, and say nothing.
+void CDrive::requireHomed() const {
+    if (!stage.IsHomed()) throw platform::Failure{kNotInitialized};
+}
+
 void CDrive::Initialize() {
     if (state_ != SSDRIVE_UNKNOWN) return;
     vaq.call(tkr7840_reset);
     settings.ApplyDefaults();
+    stage.setHomed(true);
     state_ = SSDRIVE_SSSTOP;
 }
 
 void CDrive::Reset() {
     if (!IsState(SSDRIVE_INITIALIZED)) return;
-    vaq.call(tkr7840_reset);
-    stage.wasHomedByReset();
+    stage.setHomed(false);
+    moving([&] {
+        vaq.call(tkr7840_reset);
+        settings.ApplyDefaultDataArea();
+    });
+    stage.setHomed(true);
     state_ = SSDRIVE_SSSTOP;
 }
 
 void CDrive::LoadHead() {
     if (!IsState(SSDRIVE_INITIALIZED) || state_ == SSDRIVE_HEADONDISK) return;
-    CLoadSequence sequence = loadManager.sequence();
-    try {
-        loadManager.lastFace = sequence.Load(loadManager.lastFace);
-    } catch (...) {
-        // Counted as at home, a lowered head would never be unloaded, and the disk would be stopped under it.
-        if (sequence.hasLowered()) state_ = SSDRIVE_OTHER;
-        throw;
-    }
+    requireHomed();
+    moving([&] { loadManager.lastFace = loadManager.sequence().Load(loadManager.lastFace); });
     state_ = SSDRIVE_HEADONDISK;
 }
 
 void CDrive::UnloadHead() {
     if (state_ != SSDRIVE_HEADONDISK && state_ != SSDRIVE_OTHER) return;
-    loadManager.sequence().Unload();
-    GoHomeState();
+    const auto unload = [&] { loadManager.sequence().Unload(loadManager.lastFace.has_value()); };
+    const auto park = [&] {
+        if (stage.IsAtHome()) GoHomeState();
+    };
+    moving([&] { platform::followedBy(unload, park); });
 }
 
 void CDrive::SetStateAtHome(SsSpindleMode mode) {
     if (mode != SSSPINDLE_STOP && mode != SSSPINDLE_STANDBY && mode != SSSPINDLE_RUN)
         throw platform::Failure{E_INVALIDARG};
+    if (mode == SSSPINDLE_RUN) requireHomed();
     settings.modeAtHome = mode;
-    if (IsState(SSDRIVE_ATHOMEPOS)) GoHomeState();
+    if (IsState(SSDRIVE_ATHOMEPOS)) moving([&] { GoHomeState(); });
 }
 
+/// A spindle that will not take its speed is not started, but it is stopped.
 void CDrive::GoHomeState() {
-    spindle.SetRpm(settings.GetTargetRpm());
-    spindle.SetSpindleMode(settings.modeAtHome);
+    platform::FirstError first;
+    first.attempt([&] { spindle.SetRpm(settings.GetTargetRpm()); });
+    if (!first.occurred() || settings.modeAtHome != SSSPINDLE_RUN)
+        first.attempt([&] { spindle.SetSpindleMode(settings.modeAtHome); });
+    first.raise();
     state_ = SSDRIVE_ATHOMEPOS | settings.modeAtHome;
 }
 
 void CDrive::SetHeadLoader(bool lowered) {
-    loadManager.GetSelected().loader->headLoad(lowered);
+    moving([&] { loadManager.GetSelected().loader->headLoad(lowered); });
     const bool belongsLowered = state_ == SSDRIVE_HEADONDISK || type.isLoaderLoweredAtHome;
     if (lowered != belongsLowered) state_ = SSDRIVE_OTHER;
 }
 
 void CDrive::SetMotorState(bool on) {
-    vaq.call(tkr7840_spindleMotor, on);
+    if (on) requireHomed();
+    moving([&] { spindle.SetMotorState(on); });
     if (!IsState(SSDRIVE_ATHOMEPOS)) {
         if (!on) state_ = SSDRIVE_OTHER;
     } else if (settings.modeAtHome == SSSPINDLE_STOP) {
@@ -69,6 +95,16 @@ void CDrive::SetMotorState(bool on) {
         settings.modeAtHome = on ? SSSPINDLE_RUN : SSSPINDLE_STANDBY;
         state_ = SSDRIVE_ATHOMEPOS | settings.modeAtHome;
     }
+}
+
+bool CDrive::GetInterlock() {
+    if (vaq.ask(tkr7840_spinstandStatus_Q) == 0) return false;
+    // The fault is told also when the spindle can't be asked.
+    bool turns = false;
+    platform::ignoreErrors([&] { turns = spindle.GetSpindleMode() == SSSPINDLE_RUN; });
+    if (!turns && (state_ == SSDRIVE_HEADONDISK || state_ == SSDRIVE_SSRUN))
+        platform::ignoreErrors([&] { findStateAnew(); });
+    return true;
 }
 
 } // namespace spinstand::component

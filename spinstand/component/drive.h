@@ -1,5 +1,5 @@
 // One opened spinstand: its parts, and its state. An operation that has no meaning in the present state does nothing;
-// one that fails leaves the state, unless the head may be on the disk by then.
+// one that fails leaves SSDRIVE_OTHER, unless the head is known to be at home.
 #pragma once
 
 #include "spinstand/component/load_manager.h"
@@ -24,6 +24,9 @@ public:
     void SetHeadLoader(bool lowered);
     void SetMotorState(bool on);
 
+    /// Takes the spinstand's faults. The state follows a spindle that one of them has stopped.
+    bool GetInterlock();
+
     // Each part is built on those above it.
     CVaq vaq;
     const CSsType& type;
@@ -36,6 +39,11 @@ public:
 private:
     bool IsState(SsDriveState mask) const { return isState(state_, mask); }
     void GoHomeState();
+    void requireHomed() const;
+    /// Runs steps that move head, stage or spindle.
+    template <typename Steps>
+    void moving(Steps steps);
+    void findStateAnew();
 
     SsDriveState state_ = SSDRIVE_UNKNOWN;
 };

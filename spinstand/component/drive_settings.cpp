@@ -1,5 +1,7 @@
 #include "spinstand/component/drive_settings.h"
 
+#include "platform/recovery.h"
+
 #include <algorithm>
 #include <limits>
 
@@ -16,6 +18,8 @@ struct DiskDefaults {
     double parkRadius;
     double innerRadius;
     std::int32_t maxTrack;
+
+    SsDataArea dataArea() const { return {innerRadius, maxTrack, kDefaultPitch}; }
 };
 constexpr DiskDefaults kDisks[] = {
     {49, 0.0135, 0.0145, 2500},
@@ -24,15 +28,21 @@ constexpr DiskDefaults kDisks[] = {
     {std::numeric_limits<std::int32_t>::max(), 0.0275, 0.029, 11000},
 };
 
+const DiskDefaults& mountedDisk(CVaq& vaq) {
+    const auto diameterMm = static_cast<std::int32_t>(vaq.diskRadii().max * 2000);
+    return *std::ranges::lower_bound(kDisks, diameterMm, {}, &DiskDefaults::largestDiameterMm);
+}
+
 } // namespace
 
 void CDriveSettings::ApplyDefaults() {
-    const auto diameterMm = static_cast<std::int32_t>(vaq_.diskRadii().max * 2000);
-    const DiskDefaults& disk = *std::ranges::lower_bound(kDisks, diameterMm, {}, &DiskDefaults::largestDiameterMm);
+    const DiskDefaults& disk = mountedDisk(vaq_);
     load = unload = {.position = {disk.parkRadius, 0}, .rpm = kAtTargetRpm};
     targetRpm_ = kDefaultRpm;
-    vaq_.dataArea({disk.innerRadius, disk.maxTrack, kDefaultPitch});
+    vaq_.dataArea(disk.dataArea());
 }
+
+void CDriveSettings::ApplyDefaultDataArea() { vaq_.dataArea(mountedDisk(vaq_).dataArea()); }
 
 LoadConfig& CDriveSettings::config(SsLoadConfigType type) {
     if (type != SSLOADCONF_LOAD && type != SSLOADCONF_UNLOAD) throw platform::Failure{E_INVALIDARG};
@@ -41,7 +51,8 @@ LoadConfig& CDriveSettings::config(SsLoadConfigType type) {
 
 void CDriveSettings::SetTargetRpm(std::int32_t rpm) {
     if (!vaq_.wholeRange(tkr7840_RPMRange_Q).holds(rpm)) throw CSsErrorInfo(E_INVALIDARG, kFile);
-    if (vaq_.ask(tkr7840_spindleMotor_Q)) vaq_.call(tkr7840_RPM, rpm);
+    if (vaq_.ask(tkr7840_spindleMotor_Q))
+        platform::undoingOnFailure([&] { vaq_.call(tkr7840_RPM, rpm); }, [&] { vaq_.call(tkr7840_RPM, targetRpm_); });
     targetRpm_ = rpm;
 }
 

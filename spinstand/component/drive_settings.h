@@ -19,6 +19,8 @@ public:
 
     /// Those of the mounted disk's size, the driver's data area among them.
     void ApplyDefaults();
+    /// The driver's reset leaves one that suits no disk.
+    void ApplyDefaultDataArea();
 
     LoadConfig& config(SsLoadConfigType type);
     std::int32_t effectiveRpm(const LoadConfig& config) const {

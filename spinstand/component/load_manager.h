@@ -27,7 +27,7 @@ public:
     /// For one load or one unload of the selected type.
     CLoadSequence sequence() const { return {mechanics_, *selected_.loader, selected_.overRamp}; }
 
-    /// Of the last load: true for up.
+    /// Of the last load: true for up. None when a step has failed since, so that no sequence takes a short cut.
     std::optional<bool> lastFace;
 
 private:

@@ -27,13 +27,16 @@ bool CLoadSequence::Load(std::optional<bool> previousFace) {
     if (turnsWrongWay) spindle.SetSpindleMode(SSSPINDLE_STANDBY);
 
     if (failed(client.cast(SSEVENT_LOAD))) throw CSsErrorInfo(kLoadRefused, ".\\LoadSequence");
-    loader_.headLoad(false);
-    if (overRamp_)
-        loadOverRamp();
-    else if (settings.effectiveRpm(settings.load) != 0)
-        loadDynamic();
-    else
-        loadStatic();
+    const auto load = [&] {
+        loader_.headLoad(false);
+        if (overRamp_)
+            loadOverRamp();
+        else if (settings.effectiveRpm(settings.load) != 0)
+            loadDynamic();
+        else
+            loadStatic();
+    };
+    platform::undoingOnFailure(load, [&] { client.cast(SSEVENT_UNLOAD); });
     return face;
 }
 
@@ -41,14 +44,14 @@ void CLoadSequence::loadDynamic() {
     spindle.SetRpm(settings.effectiveRpm(settings.load));
     spindle.SetSpindleMode(SSSPINDLE_RUN);
     stage.SeekPosition(settings.load.position);
-    lower();
+    loader_.headLoad(true);
     spindle.SetRpm(settings.GetTargetRpm());
 }
 
 void CLoadSequence::loadStatic() {
     spindle.SetSpindleMode(SSSPINDLE_STANDBY);
     stage.SeekPosition(settings.load.position);
-    lower();
+    loader_.headLoad(true);
     spindle.SetRpm(settings.GetTargetRpm());
     spindle.SetSpindleMode(SSSPINDLE_RUN);
 }
@@ -58,13 +61,8 @@ void CLoadSequence::loadOverRamp() {
     spindle.SetSpindleMode(SSSPINDLE_RUN);
     const double normalSpeed = stage.GetStageSpeed();
     stage.MoveToRampLoadPosition();
-    lower();
-    slide(&CPositionController::MoveToMediaLoadPosition, normalSpeed);
-}
-
-void CLoadSequence::lower() {
-    hasLowered_ = true;
     loader_.headLoad(true);
+    slide(&CPositionController::MoveToMediaLoadPosition, normalSpeed);
 }
 
 void CLoadSequence::slide(void (CPositionController::*move)(), double normalSpeed) {
@@ -72,15 +70,30 @@ void CLoadSequence::slide(void (CPositionController::*move)(), double normalSpee
         stage.SetStageSpeed(settings.GetRampLoadSpeed());
         (stage.*move)();
     };
-    platform::followedBy(slowly, [&] { stage.SetStageSpeed(normalSpeed); });
+    // Tried twice, since the next slide would take the ramp's speed for the normal one.
+    const auto putBack = [&] { stage.SetStageSpeed(normalSpeed); };
+    platform::followedBy(slowly, [&] { platform::undoingOnFailure(putBack, putBack); });
 }
 
-void CLoadSequence::Unload() {
+void CLoadSequence::Unload(bool wasLoadedInOrder) {
+    client.cast(SSEVENT_UNLOAD);
+    platform::FirstError first;
+    bool mayBeLowered = true;
+    if (wasLoadedInOrder) first.attempt([&] { mayBeLowered = prepareLift(); });
+    first.attempt([&] {
+        if (!stage.IsAtHome()) {
+            if (mayBeLowered) loader_.headLoad(false);
+            if (stage.IsHomed()) first.attempt([&] { stage.GoHome(); });
+        }
+        spindle.SetSpindleMode(settings.modeAtHome);
+    });
+    first.raise();
+}
+
+bool CLoadSequence::prepareLift() {
     const Snapshot now = look();
     // Without the restriction a head may fly beyond the radii of the disk.
     const bool onDisk = overRamp_ || vaq.ask(tkr7840_diskSizeLimitation_Q) ? now.overDisk : !now.atHome;
-    client.cast(SSEVENT_UNLOAD);
-
     const std::int32_t rpm = settings.effectiveRpm(settings.unload);
     if (now.isFlying() && onDisk) {
         if (overRamp_) {
@@ -93,11 +106,7 @@ void CLoadSequence::Unload() {
         }
     }
     if (!overRamp_ && rpm == 0) spindle.SetSpindleMode(SSSPINDLE_STANDBY);
-    if (!stage.IsAtHome()) {
-        if (now.loaded) loader_.headLoad(false);
-        stage.GoHome();
-    }
-    spindle.SetSpindleMode(settings.modeAtHome);
+    return now.loaded;
 }
 
 } // namespace spinstand::component

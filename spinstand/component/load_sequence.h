@@ -24,12 +24,11 @@ public:
     CLoadSequence(const Mechanics& mechanics, IElemHeadLoader& loader, bool overRamp)
         : Mechanics(mechanics), loader_(loader), overRamp_(overRamp) {}
 
-    /// Gives the face that it has found: true for up. None before the first load.
+    /// Gives the face that it has found: true for up. Without a previous one it begins at home.
     bool Load(std::optional<bool> previousFace);
-    void Unload();
-
-    /// After a load that failed: whether it got as far as lowering the head.
-    bool hasLowered() const { return hasLowered_; }
+    /// A head that was not loaded in good order, or whose way is barred, is lifted where it is. One that will not lift
+    /// is not moved, and its disk goes on turning.
+    void Unload(bool wasLoadedInOrder);
 
 private:
     struct Snapshot {
@@ -41,13 +40,13 @@ private:
     void loadDynamic();
     void loadStatic();
     void loadOverRamp();
-    void lower();
+    /// Brings a flying head to where it is lifted. False when it is lifted already.
+    bool prepareLift();
     /// Runs a move of the stage at the ramp's speed, and goes back to `normalSpeed` whatever happens.
     void slide(void (CPositionController::*move)(), double normalSpeed);
 
     IElemHeadLoader& loader_;
     const bool overRamp_;
-    bool hasLowered_ = false;
 };
 
 } // namespace spinstand::component

@@ -1,5 +1,7 @@
 #include "spinstand/component/vaq.h"
 
+#include "platform/recovery.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -101,8 +103,12 @@ bool CVaq::hasTiltLoader() {
 
 void CVaq::cassetteDimension(double offsetX, double offsetY, const Outline& outline) {
     std::lock_guard lock(mutex_);
+    double formerX = 0, formerY = 0;
+    call(tkr7840_hgaCassetteOffset_Q, &formerX, &formerY);
     call(tkr7840_hgaCassetteOffset, offsetX, offsetY);
-    call(tkr7840_hgaCassetteForm, static_cast<std::int16_t>(outline.x.size()), outline.x.data(), outline.y.data());
+    const auto points = static_cast<std::int16_t>(outline.x.size());
+    platform::undoingOnFailure([&] { call(tkr7840_hgaCassetteForm, points, outline.x.data(), outline.y.data()); },
+                               [&] { call(tkr7840_hgaCassetteOffset, formerX, formerY); });
 }
 
 Outline CVaq::cassetteDimension_Q(double* offsetX, double* offsetY) {

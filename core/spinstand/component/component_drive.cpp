@@ -1,5 +1,6 @@
 #include "core/spinstand/component/component_drive.h"
 
+#include "core/errors/recovery.h"
 #include "core/spinstand/component/drive_manager.h"
 #include "core/system/system_module.h"
 #include "interfaces/cassette.h"
@@ -141,9 +142,14 @@ void CVspv2Drv::spindleSpeed(std::int32_t rpm) {
         WholeRange range;
         spindleSpeedRange_Q(&range.min, &range.max);
         kSource.require(range.holds(rpm));
-        driver().call(&ISpinstand::SetSpindleRpm, rpm);
     }
-    driveManager_->system().updateSpindleSpeedInfo(rpm);
+    CSysModule& system = driveManager_->system();
+    const auto change = [&] {
+        driver().call(&ISpinstand::SetSpindleRpm, rpm);
+        system.updateSpindleSpeedInfo(rpm);
+    };
+    // The disk must not turn faster or slower than the gates are timed for.
+    undoingOnFailure(change, [&] { driver().call(&ISpinstand::SetSpindleRpm, system.qryRpm()); });
 }
 
 std::int32_t CVspv2Drv::spindleSpeed_Q() const {

@@ -1,5 +1,6 @@
 #include "core/spinstand/component/component_drive.h"
 
+#include "core/errors/recovery.h"
 #include "core/interface/codes.h"
 #include "core/spinstand/component/drive_manager.h"
 #include "core/spinstand/route.h"
@@ -97,17 +98,27 @@ void CVspv2Drv::driveOffOnFailure(Steps steps) {
 }
 
 void CVspv2Drv::driveOn() {
-    if (driveManager_->isHeadOnDisk()) return;
-    driveOffOnFailure([this] {
+    const bool onDisk = driveManager_->isHeadOnDisk();
+    driveOffOnFailure([&] {
+        if (onDisk) {
+            if (driver().askIfOffered(&ISpindle::GetMotorState).value_or(true)) return;
+            driveOff(); // a fault has stopped the disk under the head
+        }
         driver().call(&ISpinstand::SetStateAtHome, SSSPINDLE_RUN);
         driver().call(&ISpinstand::LoadHead);
         moveAfterLoad();
     });
 }
 
-void CVspv2Drv::driveOff() {
-    driver().call(&ISpinstand::SetStateAtHome, SSSPINDLE_STOP);
-    driver().call(&ISpinstand::UnloadHead);
+void CVspv2Drv::driveOff() { unload(SSSPINDLE_STOP); }
+
+void CVspv2Drv::unload(SsSpindleMode modeAtHome) {
+    if (!driver()) return;
+    FirstError first;
+    first.attempt([&] { driver().call(&ISpinstand::SetStateAtHome, modeAtHome); });
+    first.attempt([&] { driver().call(&ISpinstand::UnloadHead); });
+    first.attempt([&] { driveManager_->finishUnload(); });
+    first.raise();
 }
 
 void CVspv2Drv::loadSequence() {
@@ -131,12 +142,11 @@ void CVspv2Drv::moveAfterLoad() {
 
 /// The spindle goes on doing what it does.
 void CVspv2Drv::unloadSequence() {
-    if (driveManager_->isAtHomePosition()) return;
+    if (driveManager_->isAtHomePosition()) return driveManager_->finishUnload();
     SsSpindleMode mode = SSSPINDLE_RUN;
     if (!driver().askIfOffered(&ISpindle::GetMotorState).value_or(true))
         mode = driver().askIfOffered(&IClamp::GetDiskClamp).value_or(false) ? SSSPINDLE_STANDBY : SSSPINDLE_STOP;
-    driver().call(&ISpinstand::SetStateAtHome, mode);
-    driver().call(&ISpinstand::UnloadHead);
+    unload(mode);
 }
 
 // The motor
@@ -155,10 +165,10 @@ void CVspv2Drv::spindleMode(MotorState mode, bool forced) {
         return driver().call(&ISpinstand::SetStateAtHome, start     ? SSSPINDLE_RUN
                                                           : clamped ? SSSPINDLE_STANDBY
                                                                     : SSSPINDLE_STOP);
-    if (driveManager_->isHeadOnDisk()) {
-        if (start) return;
-        if (!forced) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION);
-    }
+    const bool onDisk = driveManager_->isHeadOnDisk();
+    if (start && onDisk) return;
+    // A sequence that broke off may have left the head on the disk, too.
+    if (!start && !forced && (onDisk || headLoad_Q(/*raw=*/1))) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION);
     if (!driver().offers<ISpindle>()) kSource.raise(tkr7300_ERROR_NSUP_FUNC);
     if (!start) driver().call(&ISpindle::SetMotorState, false);
     driver().callIfOffered(&IClamp::SetDiskClamp, clamped);
@@ -212,8 +222,11 @@ HRESULT CVspv2Drv::writeLanding(SsLoadConfigType type, const Landing& landing) c
 }
 
 std::int32_t CVspv2Drv::applyLoadConfig(const Landings& landings) const {
+    const Landing former = readLandings().load;
     const HRESULT first = writeLanding(SSLOADCONF_LOAD, landings.load);
-    const HRESULT second = writeLanding(SSLOADCONF_UNLOAD, landings.unload);
+    HRESULT second = S_OK;
+    undoingOnFailure([&] { second = writeLanding(SSLOADCONF_UNLOAD, landings.unload); },
+                     [&] { writeLanding(SSLOADCONF_LOAD, former); });
     return CSsProgId::convHresult(second != S_OK ? second : first);
 }
 
@@ -222,10 +235,11 @@ std::int32_t CVspv2Drv::headLoadConfig(std::int16_t isStatic, double loadRadius,
     if (!loadConfigRpmHonoured_) kSource.raise(tkr7300_ERROR_NSUP_FUNC);
     kSource.require(isStatic == 0 || isStatic == 1, "method");
     kSource.require(radiusLimits().holds(loadRadius) && tracks().holds(afterTrack));
+    const Landing landing = {{loadRadius, 0}, isStatic ? kStandstill : kAtTargetRpm};
+    const std::int32_t status = applyLoadConfig({landing, landing});
     afterLoadTrack_ = afterTrack;
     afterLoadByTrack_ = true;
-    const Landing landing = {{loadRadius, 0}, isStatic ? kStandstill : kAtTargetRpm};
-    return applyLoadConfig({landing, landing});
+    return status;
 }
 
 std::int32_t CVspv2Drv::headLoadConfig(std::int32_t loadSpeed, double loadRadius, double loadSkew, double afterRadius,
@@ -241,9 +255,11 @@ std::int32_t CVspv2Drv::headLoadConfig(std::int32_t loadSpeed, double loadRadius
         kSource.require(std::abs(radius) > kNotGivenFrom || radii.holds(radius));
     for (double skew : {loadSkew, afterSkew, unloadSkew})
         kSource.require(std::abs(skew) > kNotGivenFrom || kSkews.holds(skew));
+    const std::int32_t status =
+        applyLoadConfig({{{loadRadius, loadSkew}, loadSpeed}, {{unloadRadius, unloadSkew}, unloadSpeed}});
     afterLoadPosition_ = {afterRadius, afterSkew};
     afterLoadByTrack_ = false;
-    return applyLoadConfig({{{loadRadius, loadSkew}, loadSpeed}, {{unloadRadius, unloadSkew}, unloadSpeed}});
+    return status;
 }
 
 void CVspv2Drv::headLoadConfig_Q(std::int16_t* isStatic, double* loadRadius, std::int32_t* afterTrack) const {
@@ -275,8 +291,8 @@ void CVspv2Drv::headLoadConfig_Q(std::int32_t* loadSpeed, double* loadRadius, do
 
 void CVspv2Drv::headLoadRampConfig(double velocity, double radius, double skew) {
     if (!driver()) return;
-    rampLoadPosition_ = {radius, skew};
     driver().call(&IRamploadConfig::SetRampLoadSpeed, velocity);
+    rampLoadPosition_ = {radius, skew};
 }
 
 void CVspv2Drv::headLoadRampConfig_Q(double* velocity, double* radius, double* skew) const {

@@ -72,6 +72,10 @@ void CDriveManager::closeSpinstand() {
 
 void CDriveManager::resetSpinstand() { driver().call(&ISpinstand::Reset); }
 
+void CDriveManager::finishUnload() {
+    if (eventSink_) eventSink_->finishSwitchingOff(system_);
+}
+
 bool CDriveManager::selfTest(std::string& message) {
     bool passed = false;
     message.clear();

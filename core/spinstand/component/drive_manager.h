@@ -40,6 +40,8 @@ public:
     /// Tries every step of the way back, then throws the first failure.
     void closeSpinstand();
     void resetSpinstand();
+    /// Fails when the currents through the head will not go off.
+    void finishUnload();
     /// True when it has passed.
     bool selfTest(std::string& message);
 

@@ -30,10 +30,22 @@ HRESULT SystemLink::withSystem(Work work) {
 
 HRESULT CSsEventSink::OnSsEvent(ISpinstand*, SsEventType event) {
     if (event != SSEVENT_LOAD && event != SSEVENT_UNLOAD) return S_OK;
-    return withSystem([on = event == SSEVENT_LOAD](CSysModule& system) {
-        if ((system.qryOutputState() != 0) != on) system.setOutputState(on);
+    return withSystem([this, on = event == SSEVENT_LOAD](CSysModule& system) {
+        const auto follow = [&] {
+            if (offIsOwed_ || (system.qryOutputState() != 0) != on) system.setOutputState(on);
+            offIsOwed_ = false;
+        };
+        undoingOnFailure(follow, [&] {
+            offIsOwed_ = true;
+            finishSwitchingOff(system);
+        });
         return S_OK;
     });
+}
+
+void CSsEventSink::finishSwitchingOff(CSysModule& system) {
+    if (offIsOwed_) system.setOutputState(0);
+    offIsOwed_ = false;
 }
 
 HRESULT CSsIfModSensorSink::QueryHeadFace(SsHeadFaceType* face) {

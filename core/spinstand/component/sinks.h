@@ -4,6 +4,7 @@
 
 #include "interfaces/spinstand.h"
 
+#include <atomic>
 #include <mutex>
 
 namespace core {
@@ -32,6 +33,12 @@ class CSsEventSink final : public interfaces::Object<interfaces::ISsEvent>, publ
 public:
     using SystemLink::SystemLink;
     interfaces::HRESULT OnSsEvent(interfaces::ISpinstand* source, interfaces::SsEventType event) override;
+    /// A driver goes on with its unload whatever the sink answers. If the currents may still be on, this switches them
+    /// off, or throws.
+    void finishSwitchingOff(CSysModule& system);
+
+private:
+    std::atomic<bool> offIsOwed_ = false;
 };
 
 class CSsIfModSensorSink final : public interfaces::Object<interfaces::ISsIfModSensorCallback>, public SystemLink {

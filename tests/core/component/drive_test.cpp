@@ -69,9 +69,14 @@ TEST_F(ComponentRouteDrive, AfterALoadTheHeadGoesWhereTheLastConfigurationSays) 
         drive.headLoad(1, 0);
         return script().take();
     };
+    const std::string driveOn = "SetStateAtHome 4, LoadHead, SeekPosition 0.03 0";
+    script().outputs["GetMotorState"] = {true};
     drive.driveState(1);
     drive.driveState(1);
-    EXPECT_EQ(script().take(), "SetStateAtHome 4, LoadHead, SeekPosition 0.03 0");
+    EXPECT_EQ(script().take(), driveOn);
+    script().outputs["GetMotorState"] = {false}; // stopped by a fault
+    drive.driveState(1);
+    EXPECT_EQ(script().take(), kDriveOff + ", " + driveOn);
 
     EXPECT_EQ(drive.headLoadConfig(1, 0.02, 77), 0);
     EXPECT_EQ(script().take(), "SetLoadConfig 1 0.02 0 0, SetLoadConfig 2 0.02 0 0");

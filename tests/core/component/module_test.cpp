@@ -144,8 +144,9 @@ TEST_F(ComponentRouteSinks, EventsSwitchTheCurrentsWhileTheCallerWaits) {
     EXPECT_THAT(send(SsEventType{259}), IsEmpty());
     EXPECT_EQ(answer, 0);
     head.statuses["currStat"] = 0xBFFC0D13;
-    send(SSEVENT_LOAD);
+    EXPECT_NE(errorOf([&] { send(SSEVENT_LOAD); }), ""); // they may have come on, and will not go off
     EXPECT_STATUS(answer, 0x80004005);
+    EXPECT_THAT(head.takeCalls(), ElementsAre("currStat_Q", "currStat 1", "currStat 0", "currStat 0"));
 }
 
 TEST_F(ComponentRouteSinks, TheSensorsAreThoseOfTheHeadInterface) {

@@ -190,6 +190,16 @@ TEST_P(CoreDrive, SpeedChangesWithinTheSpinstandsRange) {
     EXPECT_NEAR(before - ask(&Core::triggerGateTimeQ, 1), 60.0 / GetParam().numbers->rpm - 60.0 / 6000, 1e-9);
 }
 
+TEST_P(CoreDrive, TheDataAreaComesBackAtAReset) {
+    system->dataArea(0.03, 100, 1e-5);
+    std::int32_t statuses[2];
+    system->reset(statuses);
+    switchOn();
+    const auto [track, trackRadius] = GetParam().numbers->stops[1];
+    system->track(track);
+    EXPECT_NEAR(radius(), trackRadius, kNear);
+}
+
 TEST_P(CoreDriveDefaults, ComeBackAtAReset) {
     system->dataArea(0.03, 100, 1e-5);
     system->spindleSpeed(4200);

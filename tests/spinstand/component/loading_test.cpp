@@ -84,7 +84,8 @@ TEST_F(ComponentLoading, AFailedSlidePutsTheStageSpeedBack) {
     spy.failing = "moveHeadToRamp";
     EXPECT_STATUS(stand->UnloadHead(), 0x80040481);
     EXPECT_EQ(get(&IStageSpeed::GetStageSpeed), 0.2);
-    EXPECT_EQ(state(), 0x2220);
+    EXPECT_THAT(spy.take(), EndsWith("stageVelocity 0.2, " + kGoesHome));
+    EXPECT_EQ(state(), 0x2211);
 }
 
 TEST_F(ComponentLoading, LoadTypesFollowTheLoaderThatIsBuiltIn) {
@@ -133,6 +134,39 @@ TEST_F(ComponentLoading, AHeadThatAFailedLoadLeftOnTheDiskCanBeUnloaded) {
     EXPECT_THAT(spy.take(), EndsWith(kGoesHome));
 }
 
+TEST_F(ComponentLoading, ALoadThatFailsBeforeTheHeadIsLoweredTellsTheClientAndIsNotAtHome) {
+    prepare();
+    spy.failing = "seekPosition";
+    EXPECT_STATUS(stand->LoadHead(), 0x80040481);
+    EXPECT_THAT(spy.take(), EndsWith("seekPosition 0.02 0 1, event 257"));
+    EXPECT_EQ(state(), 0x2240);
+    EXPECT_STATUS(stand->UnloadHead(), 0);
+    EXPECT_EQ(spy.take(), "event 257, " + kGoesHome);
+}
+
+TEST_F(ComponentLoading, AFaultEndsTheStateOnDiskOnlyWhenTheDiskHasStopped) {
+    prepare();
+    load();
+    machine->set("M957", 1); // the status bits
+    EXPECT_TRUE(get(&IInterlock::GetInterlock));
+    EXPECT_EQ(state(), 0x2220);
+    machine->execute("P2=0");
+    ASSERT_TRUE(platform::pollUntil(std::chrono::seconds(60), [&] { return machine->value("M595") == 0; }));
+    machine->set("M957", 1);
+    EXPECT_TRUE(get(&IInterlock::GetInterlock));
+    EXPECT_STATUS(stand->SeekTrack(0), 0x80040405);
+}
+
+TEST_F(ComponentLoading, ADiskThatMayBeRunningDownIsStartedAgain) {
+    prepare();
+    ASSERT_STATUS(stand->SetStateAtHome(SSSPINDLE_RUN), 0);
+    spy.failing = "spindleMotor 0";
+    EXPECT_STATUS(stand->SetStateAtHome(SSSPINDLE_STOP), 0x80040481);
+    spy = {};
+    EXPECT_STATUS(stand->LoadHead(), 0);
+    EXPECT_THAT(spy.take(), HasSubstr(kSpinUp + ", seekPosition"));
+}
+
 TEST_F(ComponentLoading, ALoadDoesOnlyWhatIsMissing) {
     prepare();
     load();
@@ -174,7 +208,8 @@ TEST_F(ComponentLoading, AHeadIsNotDraggedOverAStoppedDiskOrWithoutItsCassette) 
     load();
     machine->set("M50", 0); // no face is sensed
     EXPECT_STATUS(stand->UnloadHead(), 0x80040407);
-    EXPECT_EQ(spy.take(), "event 257, headLoad 0, homePosition"); // lifted, but the way home depends on the face
+    EXPECT_EQ(spy.take(), "event 257, headLoad 0, homePosition, " + kStop); // the way home depends on the face
+    EXPECT_EQ(state(), 0x2240);
 }
 
 TEST_F(ComponentLoading, AHeadBeyondTheRadiiOfTheDiskIsFetchedOnlyWithoutTheRestriction) {
