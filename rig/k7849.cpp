@@ -64,17 +64,44 @@ void showSensors(State& state) {
     state.set(bit::kStopperIsDown, state.stopperDown);
 }
 
-void swingTo(State& state, double degreesFromHome) {
-    require(!state.is(bit::kEmergency), kEmergencySwitchOn);
-    state.crashes += state.degreesFromHome == 0 && degreesFromHome != 0 && state.loader != kLoaderUp.yes;
-    state.degreesFromHome = degreesFromHome;
-
+double millimetresAt(const State& state, double degreesFromHome) {
     const auto arm = stored<ConfigurationBlock>(state);
     const double angle = (degreesFromHome + kHomeAngle) * std::numbers::pi / 180;
     const double along = arm.pivotToHead, across = arm.headOffset;
-    const double radius = std::hypot(arm.pivotToSpindle - along * std::sin(angle) - across * std::cos(angle),
-                                     along * std::cos(angle) - across * std::sin(angle));
+    return std::hypot(arm.pivotToSpindle - along * std::sin(angle) - across * std::cos(angle),
+                      along * std::cos(angle) - across * std::sin(angle));
+}
+
+void swingTo(State& state, double degreesFromHome) {
+    require(!state.is(bit::kEmergency), kEmergencySwitchOn);
+    state.degreesFromHome = degreesFromHome;
+    const double radius = millimetresAt(state, degreesFromHome);
     if (std::isfinite(radius)) signalModel().setHeadRadius(radius * kMetresPerMillimetre);
+}
+
+enum class Zone { outside, overDisk, inside };
+
+Zone zoneAt(const State& state, double degreesFromHome) {
+    constexpr double kMargin = 0.1;                // mm; a little more than a pulse
+    constexpr double kAtSpindle = 90 - kHomeAngle; // further on the radius grows again
+    const auto disk = stored<FactoryBlock>(state);
+    const double radius = millimetresAt(state, std::min(degreesFromHome, kAtSpindle));
+    if (radius < disk.minRadius - kMargin) return Zone::inside;
+    return radius <= disk.maxRadius + kMargin ? Zone::overDisk : Zone::outside;
+}
+
+bool restsOnDisk(const State& state) {
+    return state.loader != kLoaderUp.yes && (state.motor == kMotorOff || state.motor == kMotorStandby) &&
+           zoneAt(state, state.degreesFromHome) == Zone::overDisk;
+}
+
+/// What a command has done to the head, if anything. The arm was at `from` before it.
+const char* harmDone(const State& state, double from, bool rested) {
+    if (state.loader == kLoaderUp.yes) return nullptr;
+    if (zoneAt(state, from) != zoneAt(state, state.degreesFromHome)) return "the lowered head crosses the disk's edge";
+    if (!restsOnDisk(state)) return nullptr;
+    if (!rested) return "the lowered head is on a disk that stands";
+    return from != state.degreesFromHome ? "the lowered head slides over a disk that stands" : nullptr;
 }
 
 double degreesOf(uint32_t pulses) { return static_cast<std::int16_t>(pulses) * kDegreesPerPulse; }
@@ -298,12 +325,15 @@ void K7849::execute(std::span<const std::uint8_t> packet) {
     Bytes block = std::exchange(blockOut_, {});
     Call call = {state_, numberIn(packet.subspan(1)), block};
 
+    const double from = state_.degreesFromHome;
+    const bool rested = restsOnDisk(state_);
     const Status status = kBorder.statusOf([&] {
         require(row != std::end(kRows) && packet.size() == 1u + known.argumentBytes, kCommandFailed);
         require(fault != Fault::refuse, refusal_);
         require(fault != Fault::garbage, kSenselessStatus);
         row->run(call);
     });
+    if (const char* what = harmDone(state_, from, rested)) harm(what + (" (" + hexOf(packet) + ")"));
     if (known.opcode != kRegisterRead.opcode) showSensors(state_);
 
     reply_ = Bytes(1u + known.replyBytes, static_cast<std::uint8_t>(status));

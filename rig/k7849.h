@@ -1,5 +1,6 @@
 // The simulated micro spinstand K7849 on its USB port. It leaves the factory configured for a 95 mm disk, with the
-// cover closed and the head at home; its arm stands as the configuration in its settings memory says.
+// cover closed and the head at home; its arm and its disk are what its settings memory says. A lowered head is harmed
+// when it crosses the outer or inner edge of the disk, and on a disk that stands.
 //
 // The log has each command packet in hexadecimal, "39 00 4B". Fault::refuse answers with a status, garbage with one
 // that means nothing, cut with half of the last transfer, timeOut and lost with a transfer that fails.
@@ -38,8 +39,6 @@ public:
         std::uint32_t mode = 0, type = 0, faceDown = 0, driverUp = 0, deviceStatus = 0;
 
         double degreesFromHome = 0;
-        /// How often the arm left home with the loader down, which swings the head into the edge of the disk.
-        int crashes = 0;
 
         bool is(const spinstand::micro::Bit& bit) const { return bit.isActiveIn(registers[bit.address]); }
         void set(const spinstand::micro::Bit& bit, bool active) {

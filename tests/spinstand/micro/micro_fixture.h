@@ -45,6 +45,10 @@ protected:
             all += (all.empty() ? "" : ", ") + packet;
         return all;
     }
+    /// For tests that swing the arm about and care nothing for the head.
+    void liftHead() {
+        device->change([](DeviceState& state) { state.loader = spinstand::micro::command::kLoaderUp.yes; });
+    }
     void setRegister(int address, std::uint8_t value) {
         device->change([&](DeviceState& state) { state.registers[address] = value; });
     }
