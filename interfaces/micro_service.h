@@ -58,8 +58,10 @@ using Reals = std::vector<double>;
 K7300_INTERFACE(ICoDriver, "{B72C2031-640C-492C-92DA-0A6D8BE48833}", K7300_CO_DRIVER_METHODS);
 
 /// Getters of settings answer from a copy that SvcInit and the Recall methods fill. Setters take effect at once (but
-/// for the three texts and the flag), and only a Save makes them last. Disk radii and stage distances are millimetres,
-/// angles degrees; Stopper2RadiusSkew gives metres. An unknown id or kind is no failure: it changes nothing.
+/// for the three texts and the flag), and only a Save makes them last: Initialize, Reset and SvcReset bring back what
+/// is stored. Disk radii and stage distances are millimetres, angles degrees; Stopper2RadiusSkew gives metres. An
+/// unknown id or kind is no failure: it changes nothing. A number that the device has no room for is E_INVALIDARG: a
+/// DAC value above 255, a time above 65535, either below 0. Nothing here guards the head.
 ///
 /// What each Save and Recall covers:
 ///     SystemInfo        hardware revision, serial number

@@ -136,6 +136,9 @@ constexpr std::uint32_t numberIn(std::span<const std::uint8_t> bytes) {
     return number;
 }
 
+/// Whether a field without a sign carries all of the number.
+constexpr bool fitsIn(std::size_t bytes, std::int64_t number) { return number >> 8 * bytes == 0; }
+
 constexpr void putNumber(std::span<std::uint8_t> bytes, std::uint32_t number) {
     for (std::size_t i = bytes.size(); i-- > 0; number >>= 8)
         bytes[i] = static_cast<std::uint8_t>(number);

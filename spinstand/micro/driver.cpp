@@ -129,8 +129,10 @@ void CK7849Driver::loadPositionRadius(double radius) {
     stage().loadPositionPulseCnt(angle2PulseCnt(geometry().radius2StageAngle(radius)));
 }
 
-void CK7849Driver::stageMoveRadius(double from, double to) {
-    stage().compensatedMove(angle2PulseCnt(geometry().radius2StageAngle(to) - geometry().radius2StageAngle(from)));
+std::int32_t CK7849Driver::stageMoveRadius(double from, double to, std::int32_t made) {
+    const std::int32_t pulses = angle2PulseCnt(geometry().radius2StageAngle(to) - geometry().radius2StageAngle(from));
+    stage().compensatedMove(pulses - made);
+    return pulses;
 }
 
 void CK7849Driver::stageMoveFromHome(double toRadius) {

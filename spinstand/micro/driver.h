@@ -80,7 +80,8 @@ public:
     void posProp_Q(std::int32_t stopper, double* radius, double* skew) const;
     double resolutionCoef_Q() { return geometry().resolutionCoef(port().run(command::kStagePositionQ)); }
     void loadPositionRadius(double radius);
-    void stageMoveRadius(double from, double to);
+    /// `made`: the pulses by which the arm has left `from` already. Gives that number for the arm at `to`.
+    std::int32_t stageMoveRadius(double from, double to, std::int32_t made);
     void stageMoveFromHome(double toRadius);
 
 private:

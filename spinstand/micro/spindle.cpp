@@ -1,7 +1,9 @@
 #include "spinstand/micro/spindle.h"
 
+#include "platform/recovery.h"
 #include "spinstand/micro/statuses.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace spinstand::micro {
@@ -49,14 +51,26 @@ std::optional<double> rpmOf(const SpindleBlock& spindle, double code) {
 
 } // namespace
 
-void CK7849Spindle::speed(double rpm) {
+void CK7849Spindle::speed(double rpm) { sendCode(codeOf(kept_, rpm)); }
+
+/// Codes are cut off, so a speed that was rounded up for telling would get the next faster one, again and again.
+void CK7849Spindle::wholeSpeed(std::int32_t rpm) {
+    const auto isToldSo = [&](double code) { return std::round(rpmOf(kept_, code).value_or(0)) == rpm; };
     const double code = codeOf(kept_, rpm);
+    sendCode(!isToldSo(code) && isToldSo(code + 1) ? code + 1 : code);
+}
+
+void CK7849Spindle::sendCode(double code) {
     if (!(lowestCode(kept_.Driver) <= code && code <= kHighestCode)) throw Failure{kInvalidArgument};
     const bool mustRest = kept_.Driver == kRestingDriver;
     const std::int32_t motor = mustRest ? port_.run(command::kSpindleMotorQ) : kMotorOff;
-    if (mustRest) port_.run(command::kSpindleMotor, kMotorOff);
-    port_.run(command::kSpeedCode, static_cast<std::uint32_t>(code));
-    if (mustRest) port_.run(command::kSpindleMotor, motor);
+    const auto send = [&] {
+        if (mustRest) port_.run(command::kSpindleMotor, kMotorOff);
+        port_.run(command::kSpeedCode, static_cast<std::uint32_t>(code));
+    };
+    platform::followedBy(send, [&] {
+        if (mustRest) port_.run(command::kSpindleMotor, motor); // a head may be flying
+    });
 }
 
 std::optional<double> CK7849Spindle::speed_Q() {
@@ -65,13 +79,18 @@ std::optional<double> CK7849Spindle::speed_Q() {
     return rpm && (code < lowestCode(kept_.Driver) || !std::isfinite(*rpm)) ? 0 : rpm;
 }
 
+bool CK7849Spindle::travelsWhole(std::int32_t SpindleBlock::*member, std::int32_t value) {
+    const auto field = std::ranges::find(kWireFields, member, &WireField::member);
+    return field == std::end(kWireFields) || fitsIn(field->bytes, value);
+}
+
 void CK7849Spindle::write(const SpindleBlock& block) {
-    kept_ = block;
-    kept_.RefFreq /= divisorOf(block.RefClock);
     std::array<std::uint8_t, kSpindleBlockBytes> wire = {};
     for (const auto& [member, offset, bytes] : kWireFields)
         putNumber(std::span(wire).subspan(offset, bytes), block.*member);
     port_.run(command::kSpindleBlock, 0, wire);
+    kept_ = block;
+    kept_.RefFreq /= divisorOf(block.RefClock);
 }
 
 SpindleBlock CK7849Spindle::read() {
@@ -79,6 +98,10 @@ SpindleBlock CK7849Spindle::read() {
     port_.run(command::kSpindleBlockQ, 0, wire);
     for (const auto& [member, offset, bytes] : kWireFields)
         kept_.*member = static_cast<std::int32_t>(numberIn(std::span(wire).subspan(offset, bytes)));
+    return kept();
+}
+
+SpindleBlock CK7849Spindle::kept() const {
     SpindleBlock block = kept_;
     block.RefFreq *= divisorOf(block.RefClock);
     return block;

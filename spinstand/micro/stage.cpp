@@ -20,6 +20,7 @@ void CK7849Stage::write(const StageBlock& block) {
     for (std::size_t i = 0; i < block.values.size(); ++i)
         putNumber(fieldOf(wire, i), block.values[i]);
     port_.run(command::kStageBlock, 0, wire);
+    kept_ = block;
 }
 
 StageBlock CK7849Stage::read() {
@@ -28,7 +29,7 @@ StageBlock CK7849Stage::read() {
     StageBlock block = {.GearInvert = wire[0] == 1};
     for (std::size_t i = 0; i < block.values.size(); ++i)
         block.values[i] = static_cast<std::int32_t>(numberIn(fieldOf(wire, i)));
-    return block;
+    return kept_ = block;
 }
 
 void CK7849Stage::jog(bool inwards, std::int32_t pulses) {

@@ -14,6 +14,8 @@ public:
 
     void write(const StageBlock& block);
     StageBlock read();
+    /// As last written or read.
+    const StageBlock& kept() const { return kept_; }
 
     void jog(bool inwards, std::int32_t pulses);
     /// Positive is inwards. A move that starts at a stopper takes up the backlash first.
@@ -23,6 +25,7 @@ public:
 private:
     CK7849UsbPort& port_;
     const BacklashBlock& backlash_;
+    StageBlock kept_;
 };
 
 } // namespace spinstand::micro

@@ -62,6 +62,10 @@ class CCoDriver final
         return clearAndAsk(kIdentify, text, [&] { return string(viewOf(driver().identity().*field)); });
     }
 
+    void initialize() {
+        resetBy([this] { operations().initialize(); });
+    }
+
     static HRESULT withoutText(HRESULT result) {
         setErrorInfo(std::nullopt);
         return result;
@@ -79,10 +83,10 @@ class CCoDriver final
         return serve<ISpinstand>(kClose, [&] { driver().close(); });
     }
     HRESULT Initialize() override {
-        return serve<ISpinstand>(kInitialize, [&] { operations().initialize(); });
+        return serve<ISpinstand>(kInitialize, [&] { initialize(); });
     }
     HRESULT Reset() override {
-        return serve<ISpinstand>(kReset, [&] { operations().initialize(); });
+        return serve<ISpinstand>(kReset, [&] { initialize(); });
     }
     HRESULT GetDriveState(SsDriveState* state) override {
         return clearAndAsk(kAlways, state, [&] { return service_.GetDriveState(); });
@@ -90,7 +94,7 @@ class CCoDriver final
     HRESULT SelfTest(string* message, bool* passed) override {
         if (passed) *passed = false;
         const auto work = [&] {
-            operations().unload();
+            operations().unload(service_.isHeadOnDisk());
             *message = "Pass.";
             *passed = true;
         };

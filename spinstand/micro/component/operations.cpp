@@ -1,5 +1,6 @@
 #include "spinstand/micro/component/operations.h"
 
+#include "platform/recovery.h"
 #include "spinstand/micro/component/codings.h"
 
 #include <algorithm>
@@ -10,6 +11,7 @@ using namespace command;
 
 void Operations::initialize() {
     if (driver_.identity().settingsUnknown) throw Failure{kNotConfigured};
+    port().set(kLoaderUp, true); // it may be on the disk, also from an earlier session
     stateAtHome_ = SSSPINDLE_STOP;
     driver_.reset();
     if (!driver_.geometry().stoppersFit(driver_.factory())) throw Failure{kWrongMeasurementPositions};
@@ -26,35 +28,43 @@ void Operations::cast(SsEventType event) {
 }
 
 void Operations::load() {
+    progress_ = Progress::notBegun;
     positions.requireLoadInReach();
     if (port().is(kCoverOpenSensed)) {
         port().run(kDeviceMode, kModeCoverOpen);
         throw Failure{kCoverOpen};
     }
     port().run(kDeviceMode, kModeNormal);
-    if (stateAtHome_ == SSSPINDLE_STOP) clamp();
+    if (needsClamp()) clamp();
     if (!port().is(kLoaderUpQ)) port().set(kLoaderUp, true);
+    progress_ = Progress::underWay;
     port().run(kSpindleMotor, kMotorRuns);
     cast(SSEVENT_LOAD);
     port().run(kLoadAtPulses, 0);
+    positions.arriveAtLoadPosition();
     port().set(kLoaderUp, false);
 }
 
-void Operations::unload() {
-    hasGotHome_ = false;
-    positions.moveToUnloadPosition();
+void Operations::unload(bool isFlying) {
+    progress_ = Progress::notBegun;
+    const std::int32_t start = positions.startOfUnload();
+    progress_ = Progress::underWay;
+    // At home the loader is down, and the head would swing into the disk. Nor may it slide over one that stands.
+    if (start == kHome || (!isFlying && port().run(kSpindleMotorQ) != kMotorRuns)) port().set(kLoaderUp, true);
+    positions.moveToUnloadPosition(start);
     try {
         port().set(kLoaderUp, true);
         port().run(kStagePosition, kHome);
     } catch (const Failure&) {
         // The head is still over the disk, so the mode at home must wait: it would stop the disk and lower the head.
-        positions.stayAtUnloadPosition();
         if (!isHardwareFault(resultOfCaught())) cast(SSEVENT_UNLOAD);
         throw;
     }
-    hasGotHome_ = true;
-    cast(SSEVENT_UNLOAD);
-    applyAtHome(stateAtHome_);
+    const auto settle = [this] {
+        applyAtHome(stateAtHome_);
+        progress_ = Progress::settledAtHome;
+    };
+    platform::followedBy([this] { cast(SSEVENT_UNLOAD); }, settle);
 }
 
 void Operations::SetHeadLoader(bool lowered, bool isAtHome) {
@@ -77,15 +87,21 @@ void Operations::SetStateAtHome(SsSpindleMode mode, bool isAtHome) {
 
 /// The stored mode is still the one before, so the disk is clamped exactly when it was released.
 void Operations::applyAtHome(SsSpindleMode mode) {
-    requireSpindleCable();
-    port().run(kSpindleMotor, mode == SSSPINDLE_STOP ? kMotorOff : mode == SSSPINDLE_RUN ? kMotorRuns : kMotorStandby);
-    if (mode == SSSPINDLE_STOP)
-        release();
-    else if (stateAtHome_ == SSSPINDLE_STOP)
-        clamp();
+    const bool stops = mode == SSSPINDLE_STOP, clamps = !stops && needsClamp();
+    const auto apply = [&] {
+        requireSpindleCable();
+        port().run(kSpindleMotor, stops ? kMotorOff : mode == SSSPINDLE_RUN ? kMotorRuns : kMotorStandby);
+        if (stops) release();
+        if (clamps) clamp();
+    };
+    // The checks of the clamp come only after the start.
+    platform::undoingOnFailure(apply, [&] {
+        if (stops || clamps) port().run(kSpindleMotor, kMotorOff);
+    });
 }
 
 void Operations::clamp() {
+    hasFailedToClamp_ = true;
     const std::int32_t motor = port().run(kSpindleMotorQ);
     requireSpindleCable();
     if (port().is(kLoaderUpQ)) port().set(kLoaderUp, false);
@@ -93,6 +109,7 @@ void Operations::clamp() {
     if (port().is(kDriverDownSensed) == (driver_.factory().faceDown != 0)) throw Failure{kUpDownMismatch};
     port().set(kLoaderUp, true);
     port().run(kSpindleMotor, motor == kMotorOff ? kMotorStandby : motor);
+    hasFailedToClamp_ = false;
 }
 
 void Operations::release() {
@@ -120,7 +137,7 @@ std::int32_t Operations::GetSpindleRpm() {
 void Operations::SetSpindleRpm(std::int32_t rpm) {
     const SpindleBlock spindle = driver_.spindle().read();
     if (!(double{spindle.minRpm} <= rpm && rpm <= double{spindle.maxRpm})) throw Failure{E_INVALIDARG};
-    driver_.spindle().speed(rpm);
+    driver_.spindle().wholeSpeed(rpm);
 }
 
 bool Operations::GetInterlock() { return port().is(kEmergencySensed) || isInterlock(port().run(kDeviceStatusQ)); }

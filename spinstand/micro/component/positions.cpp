@@ -26,8 +26,8 @@ void Positions::initialize() {
     const double inner = placeAtStopper(kInner).Radius, outer = placeAtStopper(kOuter).Radius;
     dataArea_ = {inner, wholeNumber((outer - inner) / kFirstPitch + 1), kFirstPitch};
     const auto [min, max] = disk();
-    load_ = unload_ = placeOf(min + (max - min) * 0.5);
-    if (!hasMoved_) arbitrary_.place = load_;
+    load_ = unload_ = landing_ = arbitrary_.place = placeOf(min + (max - min) * 0.5);
+    way_ = {load_.Radius};
     numberTracks();
     driver_.loadPositionRadius(load_.Radius);
     diskSizeRestriction = true;
@@ -86,7 +86,7 @@ StagePosition Positions::codeOf(double radius) const {
 std::optional<Position> Positions::entryOf(std::int32_t code) const {
     if (code == kInner) return Position{innerTrack_, placeAtStopper(kInner)};
     if (code == kOuter) return Position{outerTrack_, placeAtStopper(kOuter)};
-    if (code == kLoad) return Position{0, load_};
+    if (code == kLoad) return Position{0, landing_};
     if (code == kArbitrary) return arbitrary_;
     return std::nullopt;
 }
@@ -103,55 +103,57 @@ std::int32_t Positions::presentCode() {
 
 Position Positions::GetPosition() { return entryOf(presentCode()).value_or(kOffTheDisk); }
 
-SsRadiusSkew Positions::Track2RadiusSkew(std::int32_t track) const { return entryOf(codeOf(radiusOf(track)))->place; }
+SsRadiusSkew Positions::Track2RadiusSkew(std::int32_t track) const {
+    const double radius = radiusOf(track);
+    const StagePosition code = codeOf(radius);
+    return code == kArbitrary ? placeOf(radius) : placeAtStopper(code);
+}
 
 // Moves
 
-void Positions::moveFrom(std::int32_t code, double toRadius) {
+Positions::Way Positions::wayFrom(std::int32_t code) const {
+    if (code == kArbitrary) return way_;
     const auto start = entryOf(code);
     if (!start) throw Failure{kInvalidArgument};
-    driver_.stageMoveRadius(start->place.Radius, toRadius);
+    return {start->place.Radius};
 }
 
-void Positions::arriveAt(SsRadiusSkew place) {
-    arbitrary_ = {trackOf(place.Radius), place};
-    hasMoved_ = true;
+void Positions::moveFrom(std::int32_t code, double toRadius) {
+    const auto [origin, pulses] = wayFrom(code);
+    way_ = {origin, driver_.stageMoveRadius(origin, toRadius, pulses)};
+    reportMove(code, toRadius);
 }
 
 /// A relative move leaves the device's code as it was. The arm has moved, though, also when this command fails.
-void Positions::reportMove(std::int32_t start, SsRadiusSkew reached) {
-    try {
-        driver_.port().run(command::kStagePosition, kArbitrary);
-    } catch (const Failure&) {
-        arriveAt(reached);
-        outdatedCode_ = start;
-        throw;
-    }
+void Positions::reportMove(std::int32_t start, double reached) {
+    arbitrary_ = {trackOf(reached), placeOf(reached)};
+    outdatedCode_ = start;
+    driver_.port().run(command::kStagePosition, kArbitrary);
+    outdatedCode_.reset();
 }
 
 void Positions::SeekPosition(double radius) {
     requireInReach(radius);
     const StagePosition target = codeOf(radius);
     const std::int32_t start = presentCode();
-    if (target == kArbitrary) {
+    if (target == kArbitrary)
         moveFrom(start, radius);
-        reportMove(start, placeOf(radius));
-        arriveAt(placeOf(radius));
-    } else {
+    else
         driver_.port().run(command::kStagePosition, target);
-    }
 }
 
-void Positions::moveToUnloadPosition() {
+std::int32_t Positions::startOfUnload() {
     requireInReach(unload_.Radius);
     const std::int32_t start = presentCode();
-    if (start == kHome) {
-        driver_.port().set(command::kLoaderUp, true); // at home it is down, and the head would swing into the disk
-        driver_.stageMoveFromHome(unload_.Radius);
-    } else {
-        moveFrom(start, unload_.Radius);
-    }
-    reportMove(start, unload_);
+    if (start != kHome && !entryOf(start)) throw Failure{kInvalidArgument};
+    return start;
+}
+
+void Positions::moveToUnloadPosition(std::int32_t start) {
+    if (start != kHome) return moveFrom(start, unload_.Radius);
+    driver_.stageMoveFromHome(unload_.Radius);
+    way_ = {unload_.Radius};
+    reportMove(start, unload_.Radius);
 }
 
 // Where the head comes and goes
@@ -164,8 +166,8 @@ SsRadiusSkew Positions::GetLoadConfig(SsLoadConfigType type) const {
 void Positions::SetLoadConfig(SsLoadConfigType type, double radius) {
     requireInReach(radius);
     require(type == SSLOADCONF_LOAD || type == SSLOADCONF_UNLOAD);
-    (type == SSLOADCONF_LOAD ? load_ : unload_) = placeOf(radius);
     if (type == SSLOADCONF_LOAD) driver_.loadPositionRadius(radius);
+    (type == SSLOADCONF_LOAD ? load_ : unload_) = placeOf(radius);
 }
 
 } // namespace spinstand::micro

@@ -35,21 +35,29 @@ public:
     void SeekPosition(double radius);
     void SeekTrack(std::int32_t track) { SeekPosition(radiusOf(track)); }
     Position GetPosition();
-    /// Away from the stoppers this is the place of the last seek, whatever the track.
+    /// Where a seek takes the head.
     SsRadiusSkew Track2RadiusSkew(std::int32_t track) const;
 
     SsRadiusSkew GetLoadConfig(SsLoadConfigType type) const;
     void SetLoadConfig(SsLoadConfigType type, double radius);
 
     void requireLoadInReach() const { requireInReach(load_.Radius); }
-    /// The first half of an unload.
-    void moveToUnloadPosition();
-    /// The unload got no further, and the next move starts there.
-    void stayAtUnloadPosition() { arriveAt(unload_); }
+    /// The arm stays there whatever becomes of the load position afterwards.
+    void arriveAtLoadPosition() { landing_ = load_; }
+    /// The code of the arm's place. Moves nothing, and fails unless there is a way to the unload position.
+    std::int32_t startOfUnload();
+    void moveToUnloadPosition(std::int32_t start);
 
     bool diskSizeRestriction = true;
 
 private:
+    /// The relative moves since the arm left a stopper or the load position. Each is reckoned from that origin, so
+    /// that what one loses to whole pulses is made up for by the next.
+    struct Way {
+        double origin = 0; // radius
+        std::int32_t pulses = 0;
+    };
+
     void requireInReach(double radius) const;
     double radiusOf(std::int32_t track) const;
     std::int32_t trackOf(double radius) const;
@@ -60,17 +68,18 @@ private:
     std::optional<Position> entryOf(std::int32_t code) const;
     /// The device's code of the arm's place, set right first if it has missed the last move.
     std::int32_t presentCode();
+    Way wayFrom(std::int32_t code) const;
     void moveFrom(std::int32_t code, double toRadius);
-    void reportMove(std::int32_t start, SsRadiusSkew reached);
-    void arriveAt(SsRadiusSkew place);
+    void reportMove(std::int32_t start, double reached);
     void numberTracks();
 
     CK7849Driver& driver_;
     SsDataArea dataArea_ = {};
     std::int32_t innerTrack_ = 0, outerTrack_ = 0;
     SsRadiusSkew load_ = {}, unload_ = {};
+    SsRadiusSkew landing_ = {}; // the load position when the arm went there
     Position arbitrary_;
-    bool hasMoved_ = false; // to an arbitrary position
+    Way way_; // to arbitrary_
     /// Where the device still believes the arm to be, since it refused to hear of a move.
     std::optional<std::int32_t> outdatedCode_;
 };

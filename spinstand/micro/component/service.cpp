@@ -38,7 +38,7 @@ void CK7849Service::LoadHead() {
 
 void CK7849Service::UnloadHead() {
     run(rule::kUnloadHead, [this] {
-        if (!isAtHome()) operations_.unload();
+        if (!isAtHome()) operations_.unload(isHeadOnDisk());
     });
 }
 
@@ -73,12 +73,12 @@ void CK7849Service::enforce(Rule::Guard guard) const {
 SsDriveState CK7849Service::stateAfter(Rule::OnFailure onFailure, HRESULT failure) const {
     if (onFailure == Rule::stays || state_ == SSDRIVE_CLOSED) return state_; // the client's sink may have closed it
     if (onFailure == Rule::unknown || isHardwareFault(failure)) return SSDRIVE_UNKNOWN;
+    if (onFailure == Rule::hardware) return state_;
+    if (operations_.progress() == Operations::Progress::settledAtHome) return stateAtHome();
+    if (operations_.progress() == Operations::Progress::underWay) return SSDRIVE_OTHER;
 
-    // These come before anything has moved.
     const auto is = [&](Status status) { return failure == MapDeviceStatus(status); };
-    if (onFailure == Rule::hardware || is(E_INVALIDARG) || is(kInvalidArgument)) return state_;
-    if (onFailure == Rule::unload) return operations_.hasGotHome() ? stateAtHome() : SSDRIVE_OTHER;
-    return is(kNoSpindleCable) || is(kCoverOpen) ? state_ : SSDRIVE_OTHER;
+    return is(E_INVALIDARG) || is(kInvalidArgument) || is(kNoSpindleCable) || is(kCoverOpen) ? state_ : SSDRIVE_OTHER;
 }
 
 } // namespace spinstand::micro

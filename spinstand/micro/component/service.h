@@ -17,7 +17,7 @@ inline constexpr SsDriveState kSpindleStopped = SSDRIVE_OTHER + 1, kHeadLifted =
 struct Rule {
     enum Guard { always, closed, opened, notInitialized, initialized, headOnDisk, atRestAtHome };
     /// What a failure does to the state. With all but the first, a hardware fault leads to SSDRIVE_UNKNOWN.
-    enum OnFailure { stays, hardware, load, unload, unknown };
+    enum OnFailure { stays, hardware, sequence, unknown };
     /// `from` may be a group of states. SSDRIVE_ATHOMEPOS as `to` takes the spindle's mode at home along.
     struct Transition {
         SsDriveState from = 0, to = 0;
@@ -42,10 +42,10 @@ inline constexpr Rule kReset        = {Rule::initialized,    Rule::unknown,  {{S
 inline constexpr Rule kSetting      = {Rule::initialized,    Rule::stays};
 inline constexpr Rule kDevice       = {Rule::initialized,    Rule::hardware};
 inline constexpr Rule kSeek         = {Rule::headOnDisk,     Rule::hardware};
-inline constexpr Rule kLoadHead     = {Rule::initialized,    Rule::load,     {{SSDRIVE_OPEN, SSDRIVE_HEADONDISK}}};
-inline constexpr Rule kUnloadHead   = {Rule::initialized,    Rule::unload,   {{SSDRIVE_HEADONDISK, SSDRIVE_ATHOMEPOS},
+inline constexpr Rule kLoadHead     = {Rule::initialized,    Rule::sequence, {{SSDRIVE_OPEN, SSDRIVE_HEADONDISK}}};
+inline constexpr Rule kUnloadHead   = {Rule::initialized,    Rule::sequence, {{SSDRIVE_HEADONDISK, SSDRIVE_ATHOMEPOS},
                                                                               {SSDRIVE_OTHER, SSDRIVE_ATHOMEPOS}}};
-inline constexpr Rule kSelfTest     = {Rule::initialized,    Rule::unload,   {{SSDRIVE_OPEN, SSDRIVE_ATHOMEPOS}}};
+inline constexpr Rule kSelfTest     = {Rule::initialized,    Rule::sequence, {{SSDRIVE_OPEN, SSDRIVE_ATHOMEPOS}}};
 inline constexpr Rule kModeAtHome   = {Rule::initialized,    Rule::hardware, {{SSDRIVE_ATHOMEPOS, SSDRIVE_ATHOMEPOS}}};
 inline constexpr Rule kLiftHead     = {Rule::initialized,    Rule::hardware, {{SSDRIVE_HEADONDISK, kHeadLifted},
                                                                               {kSpindleStopped, kStoppedAndLifted}}};
@@ -79,6 +79,7 @@ public:
 
     SsDriveState GetDriveState() const { return state_; }
     bool isAtHome() const { return isState(state_, SSDRIVE_ATHOMEPOS); }
+    bool isHeadOnDisk() const { return isState(state_, SSDRIVE_HEADONDISK); }
     std::int32_t GetSession() const { return static_cast<std::int32_t>(number_); }
 
     /// E_FAIL before the first try to open the device.

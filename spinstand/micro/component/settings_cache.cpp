@@ -1,7 +1,10 @@
 #include "spinstand/micro/component/settings_cache.h"
 
+#include "platform/recovery.h"
+
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace spinstand::micro {
 
@@ -70,6 +73,11 @@ void requireLength(const Reals& values, std::size_t needed) {
     if (values.size() < needed) throw Failure{E_FAIL};
 }
 
+/// The device would get only the low bits of a number that is too long for its field.
+void requireFit(bool fits) {
+    if (!fits) throw Failure{E_INVALIDARG};
+}
+
 } // namespace
 
 void putCalibrationTable(const CK7849Piezo& piezo, Reals* voltages, Reals* positions) {
@@ -100,7 +108,18 @@ HRESULT Self::SvcInit() {
     return S_OK;
 }
 HRESULT Self::GetViSession(int32_t* session) { return give(service().GetSession(), session); }
-HRESULT Self::SvcReset() { return perform(&CK7849Driver::reset); }
+HRESULT Self::SvcReset() {
+    return serve([&] { resetBy([this] { driver().reset(); }); });
+}
+void Self::resetBy(const std::function<void()>& reset) {
+    platform::followedBy(reset, [this] {
+        copyFactoryBlock();
+        copyConfiguration();
+        copySpindleBlock();
+        copyStageBlock();
+        copyPiezoData();
+    });
+}
 HRESULT Self::SvcStatusQuery(int32_t*, string*) { return S_OK; }
 HRESULT Self::SvcSelftest(string*, bool*) { return S_OK; }
 
@@ -133,8 +152,11 @@ HRESULT Self::SetSettingUnknownFlag(bool unknown) { return keep(settingsUnknown_
 HRESULT Self::GetSettingUnknownFlag(bool* unknown) { return give(settingsUnknown_, unknown); }
 HRESULT Self::GetSpinstandTypeList(Ids* ids, Names* names) { return giveChoices(kSpinstandTypeList, 0, ids, names); }
 HRESULT Self::SetSpinstandType(int16_t type) {
-    type_ = type;
-    return serve([&] { driver().spinstandType(type); });
+    return serve([&] {
+        requireFit(fitsIn(command::kSpinstandType.argumentBytes, type));
+        type_ = type;
+        driver().spinstandType(type);
+    });
 }
 HRESULT Self::GetSpinstandType(int16_t* type) { return give(type_, type); }
 HRESULT Self::SetHeadFace(SsHeadFaceType face) {
@@ -159,13 +181,15 @@ HRESULT Self::SaveSpinstandConfig() {
 HRESULT Self::RecallSpinstandConfig() {
     return serve([&] {
         settingsUnknown_ = driver().identity().settingsUnknown != 0;
-        driver().spinstandFactoryRecall();
-        const FactoryBlock& factory = driver().factory();
-        type_ = static_cast<int16_t>(factory.type);
-        face_ = faceOf(factory.faceDown);
-        minRadius_ = limited(factory.minRadius);
-        maxRadius_ = limited(factory.maxRadius);
+        platform::followedBy([this] { driver().spinstandFactoryRecall(); }, [this] { copyFactoryBlock(); });
     });
+}
+void Self::copyFactoryBlock() {
+    const FactoryBlock& factory = driver().factory();
+    type_ = static_cast<int16_t>(factory.type);
+    face_ = faceOf(factory.faceDown);
+    minRadius_ = limited(factory.minRadius);
+    maxRadius_ = limited(factory.maxRadius);
 }
 
 // The geometry of the stage
@@ -196,35 +220,44 @@ HRESULT Self::SaveCustomerConfig() { return perform(&CK7849Driver::spinstandConf
 HRESULT Self::RecallCustomerConfig() {
     return serve([&] {
         driver().spinstandConfigRecall();
-        const auto& [toSpindle, toHead, offset, inner, outer] = driver().configuration();
-        distances_ = {limited(toSpindle), limited(toHead), limited(offset)};
-        stopperAngles_ = {limited(inner), limited(outer)};
+        copyConfiguration();
     });
+}
+void Self::copyConfiguration() {
+    const auto& [toSpindle, toHead, offset, inner, outer] = driver().configuration();
+    distances_ = {limited(toSpindle), limited(toHead), limited(offset)};
+    stopperAngles_ = {limited(inner), limited(outer)};
 }
 
 // The spindle
 
-void Self::sendSpindleBlock() {
-    SpindleBlock block = {.minRpm = static_cast<float>(minRpm_), .maxRpm = static_cast<float>(maxRpm_)};
-    for (std::size_t id = 0; id < spindle_.size(); ++id) {
+void Self::sendSpindleBlock(const SpindleValues& values, int32_t minRpm, int32_t maxRpm) {
+    SpindleBlock block = {.minRpm = static_cast<float>(minRpm), .maxRpm = static_cast<float>(maxRpm)};
+    for (std::size_t id = 0; id < values.size(); ++id) {
         if (kSpindleFields[id])
-            block.*kSpindleFields[id] = wholeNumber(spindle_[id]);
+            block.*kSpindleFields[id] = wholeNumber(values[id]);
         else
-            block.RefFreq = static_cast<float>(spindle_[id]);
+            block.RefFreq = static_cast<float>(values[id]);
     }
     driver().spindleProp(block);
+    spindle_ = values;
+    minRpm_ = minRpm;
+    maxRpm_ = maxRpm;
+}
+void Self::copySpindleBlock() {
+    const SpindleBlock block = driver().spindle().kept();
+    for (std::size_t id = 0; id < spindle_.size(); ++id) {
+        const ValueType type = kSpindleProperties[id].type;
+        const double stored = kSpindleFields[id] ? block.*kSpindleFields[id] : limited(block.RefFreq);
+        spindle_[id] = numberOf(variantOf(stored, type), type);
+    }
+    minRpm_ = wholeNumber(block.minRpm);
+    maxRpm_ = wholeNumber(block.maxRpm);
 }
 HRESULT Self::RecallSpindleProperty() {
     return serve([&] {
         driver().spindlePropRecall();
-        const SpindleBlock block = driver().spindle().read();
-        for (std::size_t id = 0; id < spindle_.size(); ++id) {
-            const ValueType type = kSpindleProperties[id].type;
-            const double stored = kSpindleFields[id] ? block.*kSpindleFields[id] : limited(block.RefFreq);
-            spindle_[id] = numberOf(variantOf(stored, type), type);
-        }
-        minRpm_ = wholeNumber(block.minRpm);
-        maxRpm_ = wholeNumber(block.maxRpm);
+        platform::followedBy([this] { driver().spindle().read(); }, [this] { copySpindleBlock(); });
     });
 }
 HRESULT Self::SaveSpindleProperty() { return perform(&CK7849Driver::spindlePropSave); }
@@ -236,17 +269,19 @@ HRESULT Self::GetSpindlePropertyEnumList(int16_t id, Ids* values, Names* names) 
 }
 HRESULT Self::SetSpindleProperty(int16_t id, const Variant& value) {
     return serve([&] {
-        if (isIn(spindle_, id)) spindle_[id] = numberOf(value, kSpindleProperties[id].type);
-        sendSpindleBlock();
+        auto values = spindle_;
+        if (isIn(values, id)) {
+            values[id] = numberOf(value, kSpindleProperties[id].type);
+            requireFit(CK7849Spindle::travelsWhole(kSpindleFields[id], wholeNumber(values[id])));
+        }
+        sendSpindleBlock(values, minRpm_, maxRpm_);
     });
 }
 HRESULT Self::GetSpindleProperty(int16_t id, Variant* value) {
     return giveProperty(kSpindleProperties, spindle_, id, value);
 }
 HRESULT Self::SetSpindleSpeedRangeConfig(int32_t minRpm, int32_t maxRpm) {
-    minRpm_ = minRpm;
-    maxRpm_ = maxRpm;
-    return serve([&] { sendSpindleBlock(); });
+    return serve([&] { sendSpindleBlock(spindle_, minRpm, maxRpm); });
 }
 HRESULT Self::GetSpindleSpeedRangeConfig(int32_t* minRpm, int32_t* maxRpm) {
     return serve([&] { *minRpm = minRpm_, *maxRpm = maxRpm_; }, minRpm, maxRpm);
@@ -274,17 +309,21 @@ HRESULT Self::GetSpindleSpeed(int32_t* rpm) {
 
 // The stage
 
-void Self::sendStageBlock() {
-    StageBlock block = {.GearInvert = stage_[0] == 1};
-    std::transform(stage_.begin() + 1, stage_.end(), block.values.begin(), wholeNumber);
+void Self::sendStageBlock(const StageValues& values) {
+    StageBlock block = {.GearInvert = values[0] == 1};
+    std::transform(values.begin() + 1, values.end(), block.values.begin(), wholeNumber);
     driver().stage().write(block);
+    stage_ = values;
+}
+void Self::copyStageBlock() {
+    const StageBlock& block = driver().stage().kept();
+    stage_[0] = block.GearInvert != 0;
+    std::ranges::copy(block.values, stage_.begin() + 1);
 }
 HRESULT Self::RecallStageProperty() {
     return serve([&] {
         driver().stagePropRecall();
-        const StageBlock block = driver().stage().read();
-        stage_[0] = block.GearInvert;
-        std::ranges::copy(block.values, stage_.begin() + 1);
+        platform::followedBy([this] { driver().stage().read(); }, [this] { copyStageBlock(); });
     });
 }
 HRESULT Self::SaveStageProperty() { return perform(&CK7849Driver::stagePropSave); }
@@ -296,8 +335,12 @@ HRESULT Self::GetStagePropertyEnumList(int16_t id, Ids* values, Names* names) {
 }
 HRESULT Self::SetStageProperty(int16_t id, const Variant& value) {
     return serve([&] {
-        if (isIn(stage_, id)) stage_[id] = numberOf(value, kStageProperties[id].type);
-        sendStageBlock();
+        auto values = stage_;
+        if (isIn(values, id)) {
+            values[id] = numberOf(value, kStageProperties[id].type);
+            requireFit(id == 0 || std::in_range<std::uint16_t>(wholeNumber(values[id])));
+        }
+        sendStageBlock(values);
     });
 }
 HRESULT Self::GetStageProperty(int16_t id, Variant* value) { return giveProperty(kStageProperties, stage_, id, value); }
@@ -305,7 +348,10 @@ HRESULT Self::GetStageProperty(int16_t id, Variant* value) { return giveProperty
 HRESULT Self::put_Position(StagePositionType position) {
     const auto codes = std::ranges::find(kPositionCodes, position, &PositionCodes::service);
     if (codes == std::end(kPositionCodes)) return S_OK;
-    return serve([&] { port().run(command::kStagePosition, codes->device); });
+    return serve([&] {
+        port().run(command::kStagePosition, codes->device);
+        if (codes->device == kLoad) service().operations().positions.arriveAtLoadPosition();
+    });
 }
 HRESULT Self::get_Position(StagePositionType* position) {
     const auto work = [&] {
@@ -322,7 +368,10 @@ HRESULT Self::get_Lockdown(bool* locked) { return sense(kLockedDown, locked); }
 HRESULT Self::put_Stopper(bool up) { return turn(kStopperUp, up); }
 HRESULT Self::get_Stopper(bool* up) { return sense(kStopperUp, up); }
 HRESULT Self::put_StageMotor(StageMotorStateType state) {
-    return serve([&] { port().run(command::kStageMotor, state); });
+    return serve([&] {
+        requireFit(fitsIn(command::kStageMotor.argumentBytes, state));
+        port().run(command::kStageMotor, state);
+    });
 }
 HRESULT Self::get_StageMotor(StageMotorStateType* state) {
     const auto work = [&] {
@@ -332,7 +381,10 @@ HRESULT Self::get_StageMotor(StageMotorStateType* state) {
     return serve(work, state);
 }
 HRESULT Self::StageJogControl(bool inwards, int32_t pulses) {
-    return serve([&] { driver().stage().jog(inwards, pulses); });
+    return serve([&] {
+        requireFit(pulses > 0 || std::in_range<int16_t>(pulses)); // the stage has its own upper limit
+        driver().stage().jog(inwards, pulses);
+    });
 }
 
 // Backlash: the driver keeps the only copy
@@ -348,6 +400,7 @@ HRESULT Self::SetBacklashCompen(int16_t id, int32_t pulses) {
     return serve([&] {
         auto all = driver().backlash().pulses;
         if (!isIn(all, id)) return;
+        requireFit(std::in_range<int16_t>(pulses));
         all[id] = pulses;
         driver().stageBacklashCompen(all.data());
     });
@@ -360,18 +413,27 @@ HRESULT Self::RecallBacklashCompenData() { return perform(&CK7849Driver::stageBa
 
 // The piezo
 
-void Self::sendPiezoAdjustment() { driver().piezo().adjust(adjustment_); }
+/// The values travel one by one, and the driver knows which of them have arrived.
+void Self::sendPiezoAdjustment(const PiezoAdjustBlock& block) {
+    CK7849Piezo& piezo = driver().piezo();
+    platform::followedBy([&] { piezo.adjust(block); }, [&] { adjustment_ = piezo.adjustment(); });
+}
 HRESULT Self::SetPiezoSerialNumber(const string& serial) { return keep(piezoSerialNumber_, serial); }
 HRESULT Self::GetPiezoSerialNumber(string* serial) { return give(piezoSerialNumber_, serial); }
 HRESULT Self::put_PiezoLoop(bool closed) {
-    adjustment_.loopClosed = closed;
-    return serve([&] { sendPiezoAdjustment(); });
+    return serve([&] { sendPiezoAdjustment({adjustment_.dacs, closed}); });
 }
 HRESULT Self::get_PiezoLoop(bool* closed) { return give(adjustment_.loopClosed != 0, closed); }
 HRESULT Self::GetPiezoAdjustList(Ids* ids, Names* names) { return giveList(kPiezoDacs, ids, names); }
 HRESULT Self::SetPiezoAdjust(int16_t id, int32_t dac) {
-    if (isIn(adjustment_.dacs, id)) adjustment_.dacs[id] = dac;
-    return serve([&] { sendPiezoAdjustment(); });
+    return serve([&] {
+        PiezoAdjustBlock block = adjustment_;
+        if (isIn(block.dacs, id)) {
+            requireFit(std::in_range<std::uint8_t>(dac));
+            block.dacs[id] = dac;
+        }
+        sendPiezoAdjustment(block);
+    });
 }
 HRESULT Self::GetPiezoAdjust(int16_t id, int32_t* dac) { return giveElement(adjustment_.dacs, id, dac); }
 
@@ -422,21 +484,23 @@ HRESULT Self::SavePiezoData() {
     });
 }
 HRESULT Self::RecallPiezoData() {
-    return serve([&] {
+    const auto recall = [this] {
         piezoSerialNumber_ = printable(driver().identity().piezoSerialNumber);
         driver().piezoCtrlAdjustRecall();
         driver().calDataPiezoRecall();
         driver().piezoCtrlParamRecall();
-
-        const CK7849Piezo& piezo = driver().piezo();
-        adjustment_ = {piezo.adjustment().dacs, piezo.adjustment().loopClosed == 1};
-        const PiezoCalibrationBlock& stored = piezo.calibration;
-        calibration_ = {limited(stored.minVolts), limited(stored.maxVolts), limited(stored.minMetres),
-                        limited(stored.maxMetres)};
-        std::ranges::transform(stored.coefficients, calibration_.coefficients.begin(), limited);
-        for (std::size_t i = 0; i < control_.size(); ++i)
-            std::ranges::transform(piezo.control.pairs[i], control_[i].begin(), limited);
-    });
+    };
+    return serve([&] { platform::followedBy(recall, [this] { copyPiezoData(); }); });
+}
+void Self::copyPiezoData() {
+    const CK7849Piezo& piezo = driver().piezo();
+    adjustment_ = {piezo.adjustment().dacs, piezo.adjustment().loopClosed == 1};
+    const PiezoCalibrationBlock& stored = piezo.calibration;
+    calibration_ = {limited(stored.minVolts), limited(stored.maxVolts), limited(stored.minMetres),
+                    limited(stored.maxMetres)};
+    std::ranges::transform(stored.coefficients, calibration_.coefficients.begin(), limited);
+    for (std::size_t i = 0; i < control_.size(); ++i)
+        std::ranges::transform(piezo.control.pairs[i], control_[i].begin(), limited);
 }
 
 // Sensors and switches

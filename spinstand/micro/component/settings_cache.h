@@ -1,6 +1,6 @@
 // The service interface of the micro spinstand. It keeps a copy of the settings so that a set-up program can edit them
-// value by value: each change goes through to the driver at once with its whole group, and a Recall refills the copy.
-// Sensors and the parts that move are not copied.
+// value by value: each change goes through to the driver at once with its whole group, and a Recall or a reset refills
+// the copy. Sensors and the parts that move are not copied.
 #pragma once
 
 #include "interfaces/micro_service.h"
@@ -10,6 +10,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <string>
 
 namespace spinstand::micro {
@@ -21,8 +22,14 @@ public:
 protected:
     ~SettingsCache() = default;
     virtual CK7849Service& service() = 0;
+    /// A reset puts the stored settings into effect, some of them also when it fails. The copy follows.
+    void resetBy(const std::function<void()>& reset);
 
 private:
+    // By the ids of the properties.
+    using StageValues = std::array<double, std::size(kStageProperties)>;
+    using SpindleValues = std::array<double, std::size(kSpindleProperties)>;
+
     CK7849Driver& driver() { return service().driver(); }
     CK7849UsbPort& port() { return driver().port(); }
 
@@ -33,9 +40,17 @@ private:
     HRESULT sense(const Bit& bit, bool* active);
 
     void sendConfiguration();
-    void sendStageBlock();
-    void sendSpindleBlock();
-    void sendPiezoAdjustment();
+    // These keep only what the device has taken: that is what a Save would store.
+    void sendStageBlock(const StageValues& values);
+    void sendSpindleBlock(const SpindleValues& values, std::int32_t minRpm, std::int32_t maxRpm);
+    void sendPiezoAdjustment(const PiezoAdjustBlock& block);
+
+    // From what the driver has in effect; they send nothing.
+    void copyFactoryBlock();
+    void copyConfiguration();
+    void copyStageBlock();
+    void copySpindleBlock();
+    void copyPiezoData();
 
     std::string hardwareRevision_, serialNumber_, piezoSerialNumber_;
 
@@ -47,9 +62,8 @@ private:
     std::array<double, 3> distances_ = {};     // by StageConfigType, mm
     std::array<double, 2> stopperAngles_ = {}; // by StopperPositionType
 
-    // By the ids of the properties.
-    std::array<double, std::size(kStageProperties)> stage_ = {};
-    std::array<double, std::size(kSpindleProperties)> spindle_ = {};
+    StageValues stage_ = {};
+    SpindleValues spindle_ = {};
     std::int32_t minRpm_ = 0, maxRpm_ = 0;
 
     PiezoAdjustBlock adjustment_;

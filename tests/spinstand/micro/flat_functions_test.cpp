@@ -27,6 +27,7 @@ class MicroFunctions : public MicroDevice {
 protected:
     void SetUp() override {
         ASSERT_STATUS(vmxt7849_init(rig::kMicroSpinstand, 1, 1, &vi), 0);
+        liftHead();
         sent();
     }
     void TearDown() override { vmxt7849_close(vi); }
@@ -130,6 +131,11 @@ TEST_F(MicroFunctions, SpeedCodeFollowsTheMotorsDriver) {
         EXPECT_EQ(sent(), packets);
         EXPECT_DOUBLE_EQ(read(vmxt7849_spindleSpeed_Q), readBack);
     }
+
+    vmxt7849_spindleDriver(vi, 3, 8, 0, 4);
+    device->refuse(0x32, "07");
+    EXPECT_STATUS(vmxt7849_spindleSpeed(vi, 7200), 0x32);
+    EXPECT_EQ(read(vmxt7849_spindleMotor_Q), 2) << "the motor that had to rest turns again";
 }
 
 TEST_F(MicroFunctions, SpeedWithoutACodeIsRefusedAndCodeWithoutASpeedReadsAsZero) {

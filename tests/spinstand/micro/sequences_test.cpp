@@ -52,7 +52,7 @@ TEST_F(MicroSequences, OpensInitializesLoadsSeeksUnloadsAndCloses) {
     listen();
 
     ASSERT_STATUS(stand->Initialize(), 0);
-    EXPECT_THAT(sent(), testing::AllOf(StartsWith("0D 01 00 40, 0D 01 40 22, 0D 00 C0 3C, 44, "),
+    EXPECT_THAT(sent(), testing::AllOf(StartsWith("0D 01 00 40, 0D 01 40 22, 4A 10, 0D 00 C0 3C, 44, "),
                                        EndsWith("07 08 34, 45, 05 02, 3C 04 20, " + kRelease)));
     EXPECT_EQ(state(), 0x2211);
     expectAt(-1, 0.1);
@@ -76,7 +76,6 @@ TEST_F(MicroSequences, OpensInitializesLoadsSeeksUnloadsAndCloses) {
     EXPECT_STATUS(stand->Close(), 0);
     EXPECT_EQ(sent(), "02");
     EXPECT_EQ(state(), 0x1000);
-    EXPECT_EQ(device->state().crashes, 0);
 }
 
 TEST_F(MicroSequences, EachStateRefusesWhatItMust) {
@@ -142,9 +141,10 @@ TEST_F(MicroSequences, MotorLoaderAndClampByHandMoveTheState) {
 
     succeed(stand->LoadHead());
     expect(motor(true), "03 02", 0x2220);
-    expect(motor(false), "03 01", 0x2241);
+    const std::string onStandingDisk = ", harm: the lowered head is on a disk that stands ";
+    expect(motor(false), "03 01" + onStandingDisk + "(03 01)", 0x2241);
     expect(lower(false), "06, 4A 10", 0x2244);
-    expect(lower(true), "06, 4A 20", 0x2241);
+    expect(lower(true), "06, 4A 20" + onStandingDisk + "(4A 20)", 0x2241);
     expect(motor(true), "03 02", 0x2220);
     expect(lower(false), "06, 4A 10", 0x2242);
     expect(motor(false), "03 01", 0x2244);
@@ -154,7 +154,10 @@ TEST_F(MicroSequences, MotorLoaderAndClampByHandMoveTheState) {
     expect(lower(true), "06, 4A 20", 0x2220);
     EXPECT_TRUE(get(&IHeadLoader::GetHeadLoader) && get(&ISpindle::GetMotorState));
 
+    // The way back does not slide the head over the disk that was stopped under it.
+    succeed(seek(0.025));
     succeed(motor(false));
+    EXPECT_EQ(environment.takeHarm().size(), 3u);
     EXPECT_STATUS(stand->LoadHead(), 0);
     EXPECT_THAT(sent(), testing::AllOf(testing::HasSubstr("4A 10, 05 02"), EndsWith("13 00 00, 4A 20")));
     EXPECT_EQ(state(), 0x2220);
@@ -194,7 +197,7 @@ TEST_F(MicroSequences, FailedLoadsLeaveTheStateThatFitsTheirCause) {
         {[](DeviceState& s) { s.driverUp = 1; }, 0, 0x8004050E, "Spindle driver up/down mismatch", "48", 0x2100},
         {[](DeviceState& s) { s.registers[0] |= 0x20; }, 0, 0x8004050A, "Emergency switch on", "03 02", 0x2100},
         {{}, 0x50, 0x80040480, "Load to prohibited area", "13 00 00", 0x2240},
-        {{}, 0x52, 0x80040487, "Argument is invalid", "13 00 00", 0x2211},
+        {{}, 0x52, 0x80040487, "Argument is invalid", "13 00 00", 0x2240},
         {{}, 0x35, 0x8004050C, "Vacuum lost", "13 00 00", 0x2100},
         {{}, 0x11, 0x80040502, "OUTER", "13 00 00", 0x2100},
         {{}, 0x99, 0x80040619, "", "13 00 00", 0x2240},
@@ -212,6 +215,101 @@ TEST_F(MicroSequences, FailedLoadsLeaveTheStateThatFitsTheirCause) {
     }
 }
 
+TEST_F(MicroSequences, RefusalOverTheDiskNeverCountsAsHome) {
+    initialize();
+    std::string message;
+    bool passed = false;
+    const std::pair<const char*, std::function<HRESULT()>> sequences[] = {
+        {"4A 20", [&] { return stand->LoadHead(); }}, {"05 02", [&] { return stand->SelfTest(&message, &passed); }}};
+    for (const auto& [refused, sequence] : sequences)
+        for (std::uint8_t status : {0x15, 0x22, 0x52}) {
+            device->refuse(status, refused);
+            EXPECT_TRUE(failed(sequence()));
+            EXPECT_EQ(state(), 0x2240) << refused << " with " << int{status};
+            succeed(stand->SetStateAtHome(SSSPINDLE_STOP));
+            succeed(stand->UnloadHead());
+            EXPECT_EQ(device->state().degreesFromHome, 0);
+        }
+}
+
+TEST_F(MicroSequences, SpindleThatFailsItsChecksIsSwitchedOff) {
+    namespace bit = spinstand::micro::bit;
+    initialize();
+    device->change([](DeviceState& now) { now.set(bit::kSpindleSet, false); });
+    EXPECT_STATUS(stand->SetStateAtHome(SSSPINDLE_RUN), 0x80040483);
+    EXPECT_EQ(device->state().motor, 0u);
+
+    // Nor does a mode that was only noted, away from home, get past them.
+    EXPECT_STATUS(stand->LoadHead(), 0x80040483);
+    succeed(stand->SetStateAtHome(SSSPINDLE_RUN));
+    EXPECT_STATUS(stand->LoadHead(), 0x80040483);
+    EXPECT_EQ(device->state().motor, 0u);
+
+    device->change([](DeviceState& now) { now.set(bit::kSpindleSet, true), now.driverUp = 1; });
+    succeed(stand->Reset());
+    EXPECT_STATUS(stand->SetStateAtHome(SSSPINDLE_RUN), 0x8004050E);
+    EXPECT_EQ(device->state().motor, 0u);
+}
+
+TEST_F(MicroSequences, StateSaysOffOnlyWhenTheDiskHasStopped) {
+    initialize();
+    for (const auto& [refused, times] : {std::pair("E2 03", 1), {"03 00", 1}, {"03 00", 2}}) {
+        succeed(stand->LoadHead());
+        device->refuse(0x21, refused, times);
+        EXPECT_STATUS(stand->UnloadHead(), 0x80040481);
+        EXPECT_EQ(device->state().motor, times == 1 ? 0u : 2u) << refused;
+        EXPECT_EQ(state(), 0x2240);
+        EXPECT_STATUS(stand->UnloadHead(), 0);
+        EXPECT_EQ(device->state().motor, 0u);
+    }
+}
+
+TEST_F(MicroSequences, ResetLiftsTheHeadOrMovesNothing) {
+    load();
+    const double onDisk = device->state().degreesFromHome;
+    device->refuse(0x21, "4A 10");
+    EXPECT_STATUS(stand->Reset(), 0x80040481);
+    EXPECT_EQ(device->state().degreesFromHome, onDisk);
+    EXPECT_EQ(device->state().motor, 2u);
+
+    succeed(stand->Close());
+    load();
+    EXPECT_STATUS(stand->Reset(), 0);
+    EXPECT_EQ(device->state().degreesFromHome, 0);
+}
+
+TEST_F(MicroSequences, NewLoadRadiusCountsFromTheNextLoadOn) {
+    load();
+    succeed(configure(SSLOADCONF_LOAD, 0.045));
+    expectAt(0, 0.03);
+    succeed(seek(0.0233));
+    EXPECT_NEAR(rig::signalModel().headPositionMetres(), 0.0233, 2 * kOnePulse);
+
+    device->refuse(0x32, "3C");
+    EXPECT_STATUS(configure(SSLOADCONF_LOAD, 0.025), 0x80040485);
+    succeed(service->put_Position(STAGEPOS_LOAD));
+    expectAt(0, 0.045);
+    succeed(stand->UnloadHead());
+    succeed(stand->LoadHead());
+    expectAt(0, 0.045);
+    EXPECT_NEAR(rig::signalModel().headPositionMetres(), 0.045, kOnePulse);
+}
+
+TEST_F(MicroSequences, SmallSeeksAddUpAndEndWhereTheTrackWasSaidToBe) {
+    load();
+    const auto expectToReach = [&](std::int32_t track) {
+        const SsRadiusSkew told = get(&ISpinstand::Track2RadiusSkew, track);
+        EXPECT_NEAR(told.Radius, kOuter - track * 1e-7, 1e-6);
+        succeed(stand->SeekTrack(track));
+        std::int32_t there = 0;
+        EXPECT_EQ(get(&ISpinstand::GetPosition, &there).Skew, told.Skew);
+        EXPECT_NEAR(rig::signalModel().headPositionMetres(), told.Radius, 2 * kOnePulse) << track;
+    };
+    for (std::int32_t track = 40000; track <= 200000 && !HasFailure(); track += 500) // less than a pulse each
+        expectToReach(track);
+    expectToReach(40000);
+}
+
 TEST_F(MicroSequences, UnloadFromHomeLiftsTheHeadFirst) {
     initialize();
     std::string message;
@@ -223,7 +321,6 @@ TEST_F(MicroSequences, UnloadFromHomeLiftsTheHeadFirst) {
     device->refuse(0x33, "46");
     EXPECT_STATUS(stand->LoadHead(), 0x80040483);
     EXPECT_STATUS(stand->LoadHead(), 0);
-    EXPECT_EQ(device->state().crashes, 0);
 }
 
 TEST_F(MicroSequences, NothingMovesFromAnUnknownPosition) {
@@ -304,7 +401,7 @@ TEST_F(MicroSequences, SinkCanStopASequence) {
     EXPECT_EQ(state(), 0x2240);
     listen(SSEVENT_UNLOAD);
     EXPECT_STATUS(stand->LoadHead(), 0x80071234);
-    EXPECT_THAT(traced(), EndsWith("05 02, event 257, "));
+    EXPECT_THAT(traced(), EndsWith("05 02, event 257, E2 03, 03 00, " + kRelease));
     EXPECT_EQ(state(), 0x2211);
 
     sink->onEvent = [&](SsEventType) { return stand->Close(); };
@@ -337,7 +434,6 @@ TEST_F(MicroSequences, EveryCallFailsWhenTheDeviceVanishesAndItOpensAgain) {
         ASSERT_STATUS(stand->Close(), 0);
     }
     EXPECT_GT(transfers, 200);
-    EXPECT_EQ(device->state().crashes, 0);
 }
 
 TEST_F(MicroSequences, InitializeRefusesSettingsThatCannotWork) {
@@ -368,7 +464,6 @@ TEST_F(MicroSequences, SeeksNearAStopperGoToIt) {
     EXPECT_EQ(std::pair(area.MaxTrack, area.Pitch), std::pair(237720, 1e-7));
     EXPECT_NEAR(area.InnerRadius, kInner, 1e-6);
     EXPECT_NEAR(get(&ISpinstand::Track2RadiusSkew, 0).Skew, 14.152, 1e-3);
-    EXPECT_NEAR(get(&ISpinstand::Track2RadiusSkew, 50000).Radius, 0.03, 1e-9); // no seek yet
 
     EXPECT_STATUS(stand->SeekTrack(237720), 0);
     EXPECT_EQ(sent(), "06, 05 00");
@@ -380,7 +475,6 @@ TEST_F(MicroSequences, SeeksNearAStopperGoToIt) {
     EXPECT_EQ(sent(), "06, 05 01");
     EXPECT_STATUS(seek(kOuter - 0.00302), 0);
     EXPECT_EQ(sent(), "06, 06, 39 00 2E, 05 05");
-    EXPECT_NEAR(get(&ISpinstand::Track2RadiusSkew, 100000).Radius, kOuter - 0.00302, 1e-9);
     EXPECT_EQ(get(&IFinePosPiezo::GetResolutionCoef), 1);
     sent();
     for (std::int32_t track : {-1, 237721})
@@ -393,6 +487,7 @@ TEST_F(MicroSequences, MovesFromAStopperTakeUpTheBacklash) {
     succeed(service->SvcInit());
     for (std::int16_t id = 0; id < 5; ++id)
         service->SetBacklashCompen(id, 0x1000 * (id + 1));
+    liftHead(); // the simulated arm has no play, and makes all these pulses
     const auto moveFrom = [&](double stopper, double radius) {
         succeed(seek(stopper));
         EXPECT_STATUS(seek(radius), 0);
@@ -410,6 +505,7 @@ TEST_F(MicroSequences, MovesFromAStopperTakeUpTheBacklash) {
     for (const auto& [stopper, packet] : {std::pair(kInner, "39 20 00"), {kOuter, "39 C0 00"}}) {
         configure(SSLOADCONF_UNLOAD, stopper);
         stand->LoadHead();
+        liftHead();
         succeed(seek(stopper));
         EXPECT_STATUS(stand->UnloadHead(), 0);
         EXPECT_EQ(device->log("39").at(0), packet);
@@ -444,6 +540,7 @@ TEST_F(MicroSequences, HeadStaysWithinTheDiskOrTheArmsReach) {
     as<IDiskSizeRestriction>()->SetDiskSizeRestriction(false);
     EXPECT_STATUS(seek(0.0841), 0x80070057);
     EXPECT_EQ(sent(), "");
+    environment.expectHarm("crosses the disk's edge");
     EXPECT_STATUS(seek(0.084), 0);
     succeed(configure(SSLOADCONF_UNLOAD, 0.06));
     as<IDiskSizeRestriction>()->SetDiskSizeRestriction(true);
@@ -477,7 +574,7 @@ TEST_F(MicroSequences, LoadConfigurationTakesOnlyTheRadius) {
 
 TEST_F(MicroSequences, SpeedIsKeptAndToldWithinTheRange) {
     initialize();
-    for (std::int32_t rpm : {4000, 15000, 5400}) {
+    for (std::int32_t rpm : {4000, 15000, 5400, 11813, 11822, 7197}) { // the odd ones are rounded up
         EXPECT_STATUS(as<ISpindle>()->SetSpeed(rpm), 0);
         EXPECT_EQ(get(&ISpinstand::GetSpindleRpm), rpm);
     }

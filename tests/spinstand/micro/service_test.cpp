@@ -160,6 +160,75 @@ TEST_F(MicroService, EachGroupLastsOnlyWhenItIsSaved) {
         EXPECT_THAT(group.show(), testing::Each(17));
 }
 
+TEST_F(MicroService, ShowsWhatASaveWouldStoreAfterAResetOrARefusal) {
+    const auto show = [&] {
+        double unused;
+        Reals other;
+        return std::vector<Variant>{get(&Svc::GetStopperPosition, STOPPERPOS_ID),
+                                    get(&Svc::GetDiskSizeConfig, &unused),
+                                    get(&Svc::GetStageProperty, 9),
+                                    get(&Svc::GetSpindleProperty, 1),
+                                    get(&Svc::GetSpindleProperty, 7),
+                                    get(&Svc::GetPiezoAdjust, 2),
+                                    get(&Svc::GetPiezoControlData, &other, &other, &other, &other).at(0)};
+    };
+    const auto change = [&] {
+        const Reals two = {1, 2};
+        service->SetStopperPosition(STOPPERPOS_ID, 65);
+        service->SetDiskSizeConfig(12, 46);
+        service->SetStageProperty(9, 77);
+        service->SetSpindleProperty(1, 78);
+        service->SetSpindleProperty(7, 12);
+        service->SetPiezoAdjust(2, 79);
+        service->SetPiezoControlData(two, two, two, two, two);
+    };
+    begin();
+    const auto stored = show();
+    const std::function<HRESULT()> resets[] = {[&] { return stand->Initialize(); }, [&] { return stand->Reset(); },
+                                               [&] { return service->SvcReset(); },
+                                               [&] { return device->refuse(0x32, "01"), stand->Reset(); }};
+    for (const auto& reset : resets) {
+        change();
+        reset();
+        EXPECT_EQ(show(), stored) << "reset " << &reset - resets;
+    }
+
+    for (const auto& [refused, times] : {std::pair("33", 1), {"44", 2}, {"E4 02", 1}})
+        device->refuse(0x32, refused, times);
+    change();
+    const auto shown = show();
+    for (auto save : {&Svc::SaveCustomerConfig, &Svc::SaveSpinstandConfig, &Svc::SaveStageProperty,
+                      &Svc::SaveSpindleProperty, &Svc::SavePiezoData, &Svc::SvcInit})
+        EXPECT_STATUS((*service.*save)(), 0);
+    EXPECT_EQ(show(), shown);
+}
+
+TEST_F(MicroService, RefusesNumbersThatTheDeviceHasNoRoomFor) {
+    begin();
+    succeed(service->put_HeadLoader(true));
+    const struct {
+        std::function<HRESULT(int32_t)> set;
+        int32_t fits, wraps;
+    } rows[] = {{[&](int32_t n) { return service->SetPiezoAdjust(3, n); }, 255, 256},
+                {[&](int32_t n) { return service->SetPiezoAdjust(3, n); }, 0, -1},
+                {[&](int32_t n) { return service->SetStageProperty(9, n); }, 65535, 65536},
+                {[&](int32_t n) { return service->SetStageProperty(1, n); }, 0, -1},
+                {[&](int32_t n) { return service->SetSpindleProperty(1, n); }, 65535, 65536},
+                {[&](int32_t n) { return service->SetSpindleProperty(5, n); }, 255, 256},
+                {[&](int32_t n) { return service->SetSpindleProperty(12, n); }, 0, -1},
+                {[&](int32_t n) { return service->SetSpinstandType(static_cast<int16_t>(n)); }, 255, 256},
+                {[&](int32_t n) { return service->SetBacklashCompen(0, n); }, 32767, 32768},
+                {[&](int32_t n) { return service->StageJogControl(true, n); }, -1, -65000},
+                {[&](int32_t n) { return service->put_StageMotor(StageMotorStateType{n}); }, 1, 258}};
+    for (const auto& [set, fits, wraps] : rows) {
+        succeed(set(fits));
+        EXPECT_STATUS(set(wraps), 0x80070057) << wraps;
+        EXPECT_EQ(sent(), "");
+    }
+    EXPECT_EQ(get(&Svc::GetPiezoAdjust, 3), 0);
+    EXPECT_EQ(get(&Svc::GetStageProperty, 9), Variant(65535));
+}
+
 TEST_F(MicroService, MovesThePartsInItsOwnTerms) {
     begin();
     const auto expect = [&](HRESULT result, const char* packets) {

@@ -43,9 +43,9 @@ TEST_F(StagewrightOperations, BacklashMovesEndAtTheirRadiusAndPutTheLoadPosition
         measureBacklash(*stand, move, report);
         EXPECT_THAT(sent(), HasSubstr(lastStop));
         EXPECT_EQ(stand->ask(&ISpinstand::GetDriveState), SSDRIVE_HEADONDISK);
-        if (move.from) { // after a load alone the driver tells the load position, which is the former one again
-            EXPECT_EQ(headRadius(), radius);
-        }
+        EXPECT_EQ(headRadius(), radius);
+        // The moves from a stopper begin beside the disk, with the head down. The reset before each harms nothing.
+        EXPECT_THAT(environment.takeHarm(), testing::SizeIs(move.from ? 1 : 0));
         EXPECT_EQ(get(setting::loadPosition(SSLOADCONF_LOAD)), load);
         EXPECT_TRUE(value<bool>(setting::diskSizeRestriction()));
     }

@@ -240,7 +240,6 @@ TEST_F(StagewrightWindows, TheHeadIsMovedOnlyWhileItIsOnTheDisk) {
         push("Reset");
         EXPECT_EQ(text("Pos2 Radius"), "32.11");
     });
-    EXPECT_EQ(device->state().crashes, 0);
 }
 
 TEST_F(StagewrightWindows, TheSpindleTakesItsSpeedAndItsStateAtHome) {
@@ -556,6 +555,8 @@ TEST_F(StagewrightWindows, TheServiceEngineerDrivesEveryActuator) {
             EXPECT_THAT(device->log("28"), ElementsAre("28 01 00 65", "28 00 00 10"));
             EXPECT_THAT(device->log("20"), ElementsAre("20 00")) << "only an option that changes is sent back";
 
+            EXPECT_THAT(environment.takeHarm(), IsEmpty());
+            environment.expectHarm("crosses the disk's edge");
             push("D (OD->OUTER)");
             EXPECT_EQ(headRadius(), 0.03401);
             sent();
