@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <dlfcn.h>
+#include <link.h>
 #include <string>
 #include <system_error>
 
@@ -20,9 +21,13 @@ constexpr std::string_view kStandardHome = "c:/program files/corvane/k7300";
 /// The lib directory of the tree that this very code runs from.
 fs::path ownLibraryDirectory() {
     Dl_info info{};
-    if (!dladdr(reinterpret_cast<const void*>(&homeDirectory), &info) || !info.dli_fname) return fs::current_path();
+    void* entry = nullptr;
+    if (!dladdr1(reinterpret_cast<const void*>(&homeDirectory), &info, &entry, RTLD_DL_LINKMAP))
+        return fs::current_path();
+    // The loader knows a program only by the word that started it, which may have been looked up in PATH.
+    const std::string_view library = static_cast<const link_map*>(entry)->l_name;
     std::error_code ignored;
-    fs::path directory = fs::weakly_canonical(info.dli_fname, ignored).parent_path();
+    fs::path directory = fs::weakly_canonical(library.empty() ? "/proc/self/exe" : library, ignored).parent_path();
     if (directory.filename() != "bin") return directory;
     const fs::path installed = directory.parent_path() / K7300_LIBRARY_FOLDER;
     return fs::is_directory(installed, ignored) ? installed : directory.parent_path() / "lib"; // as in the build tree
@@ -54,7 +59,9 @@ fs::path libraryDirectory() {
     return ownLibraryDirectory();
 }
 
-fs::path localPath(std::string_view stored) {
+fs::path localPath(std::string_view stored) { return existingEntry(exactLocalPath(stored)); }
+
+fs::path exactLocalPath(std::string_view stored) {
     std::string path(stored);
     for (char& c : path)
         if (c == '\\') c = '/';
@@ -65,10 +72,10 @@ fs::path localPath(std::string_view stored) {
 
     bool underHome = equalNoCase(std::string_view(path).substr(0, kStandardHome.size()), kStandardHome) &&
                      (path.size() == kStandardHome.size() || path[kStandardHome.size()] == '/');
-    if (!underHome) return existingEntry(path);
+    if (!underHome) return path;
     fs::path local = homeDirectory();
     if (path.size() > kStandardHome.size()) local /= path.substr(kStandardHome.size() + 1);
-    return existingEntry(local);
+    return local;
 }
 
 } // namespace platform

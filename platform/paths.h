@@ -17,5 +17,7 @@ std::filesystem::path libraryDirectory();
 /// The file or directory that a stored path means here. "\" separates like "/", and the last component is
 /// found without regard to case. Use it where a file is opened.
 std::filesystem::path localPath(std::string_view stored);
+/// The same with the name as it is written. Use it where a file of the user's choice is replaced.
+std::filesystem::path exactLocalPath(std::string_view stored);
 
 } // namespace platform

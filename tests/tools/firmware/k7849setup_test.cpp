@@ -53,6 +53,13 @@ TEST_F(K7849Setup, LooksForTheInfFile) {
     EXPECT_EQ(run({"-chkinfpath", writeInf("[Version]\r\nclass=\"USB\"\r\n"), "ignored"}), found);
 }
 
+TEST_F(K7849Setup, FindsItsInstallationWhenStartedThroughThePath) {
+    const std::string path = "PATH=" + std::filesystem::path(K7849SETUP).parent_path().string();
+    const test::Outcome outcome = test::runProgram(
+        "/usr/bin/env", {"-C", environment_.directory(), "-u", "K7300_HOME", path, "k7849setup", "-chkinfpath"});
+    EXPECT_THAT(outcome.output, HasSubstr("Inf File Exists"));
+}
+
 TEST_F(K7849Setup, StoresTheInfFileOnce) {
     const std::string copied = "SetupCopyOEMInf SUCCEEDED. Destination Inf Filename is : oem0.inf\n";
     EXPECT_EQ(run({"-copyoeminf"}, 156), "copying oem inf\ncopoeminf failed\n") << "it only replaces";
