@@ -164,11 +164,13 @@ void CUpTool::confirm(OpeType operation, const char* rsrc, const std::vector<std
     requirePointers(kFailed, rsrc);
     closeDsp();
     Opened anew(operation, targetAt(rsrc, Console(output_).failuresOnly(), rule_));
-    for (const std::string& file : files) {
-        anew.programmer->prepare();
-        anew.programmer->verify(file.c_str());
-    }
-    anew.programmer->resume();
+    const auto readBack = [&] {
+        for (const std::string& file : files) {
+            anew.programmer->prepare();
+            anew.programmer->verify(file.c_str());
+        }
+    };
+    platform::followedBy(readBack, [&] { anew.programmer->resume(); });
     anew.close();
 }
 

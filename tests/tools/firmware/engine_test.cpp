@@ -136,6 +136,26 @@ TEST_F(UpTool, Firmware96kIsStoredAsRecordsWithSums) {
     EXPECT_THAT(words(5), ElementsAre(1, 0, 1, 8, 0xFFFFFFFF));
 }
 
+// A single step reads nothing back, so only the loader can tell of these.
+TEST_F(UpTool, ALoadersErrorEndsTheUpdateAtOnce) {
+    const struct {
+        const char* model;
+        const char* step;
+        rig::Fault fault;
+    } cases[] = {
+        {"K7164", "loader word 0x000010", rig::Fault::refuse},   // 96k: the error bit
+        {"K7166", "loader erase 0x008000", rig::Fault::timeOut}, // 21k: it stays busy
+        {"K7166", "loader program 0x008000", rig::Fault::timeOut},
+    };
+    for (const auto& [model, step, fault] : cases) {
+        plugIn(model).startLog();
+        module().fail(fault, step);
+        EXPECT_STATUS(update(OpeType::firmware, "_DP\n0\n" + repeated(900, "1\n") + "_END\n"), 0x80000000) << step;
+        EXPECT_EQ(module().log("loader").back(), step);
+        tool_.closeDsp();
+    }
+}
+
 TEST_F(UpTool, Logic96kHasBlockHeadersAndItsRevision) {
     plugIn("K7167 revision=A");
     ASSERT_STATUS(update(OpeType::pld, logicFile(4, "ABC", valueLines(8, 2, 1) + "_END\n")), 0);
@@ -209,6 +229,11 @@ TEST_F(UpTool, UnsoundFilesAreRefusedBeforeTheFirstWrite) {
         {"beyond the sector", "K7164", OpeType::boot, boot96k + "_\n_\n" + repeated(0x3001, "1\n")},
         {"sections overlap", "K7164", OpeType::boot, boot96k + repeated(0x800, "1\n") + "_\n2\n"},
         {"too wide", "K7166", OpeType::boot, repeated(1566, "10000\n")},
+        {"prose", "K7164", OpeType::boot, repeated(5, "This is no boot program.\n")},
+        {"zero bytes", "K7164", OpeType::boot, std::string(2000, '\0')},
+        {"an indented word", "K7164", OpeType::firmware, "_DP\n0\n 1\n_END\n"},
+        {"a damaged word", "K7166", OpeType::firmware, "_DP\n0\n" + repeated(900, "1\n") + "?1\n"},
+        {"prose", "K7154", OpeType::pld, logicFile(0, "A", "1\nnothing more\n")},
         {"block head cut", "K7164", OpeType::firmware, "_DP\n0\n1\n_BX\n0\n1\n"},
         {"data head cut", "K7164", OpeType::firmware, "_DP\n0\n1\n_DX\n_END\n"},
         {"no such memory", "K7164", OpeType::firmware, "_DP\n0\n1\n_DQ\n0\n_END\n"},
@@ -243,6 +268,7 @@ TEST_F(UpTool, UnsoundFilesAreRefusedBeforeTheFirstWrite) {
     }
     plugIn("K7164");
     EXPECT_STATUS(update(OpeType::firmware, repeated(1000, "_DP\n0\n1\n") + "_END\n"), 0);
+    EXPECT_STATUS(update(OpeType::firmware, "_START\nno data\n_DP\n0\n1\n \r\n_END\n"), 0);
 }
 
 } // namespace

@@ -9,7 +9,8 @@ using namespace test;
 using namespace firmware;
 using testing::ElementsAre;
 
-/// A flash of four pages behind a page register, and a host interface that is always ready.
+/// A flash of four pages behind a page register, and a host interface that is always ready. Its loader reports an
+/// error for a word that begins with EE.
 class Bare56k : public rig::VxiModule {
 public:
     explicit Bare56k(rig::BenchEntry entry) : VxiModule((entry.model = "K7162", entry)) {
@@ -19,8 +20,10 @@ public:
             if (word(VI_A16_SPACE, 4) == 0xFFEC) flash().write(cellAt(offset), value);
             if (word(VI_A16_SPACE, 4) == 0xFFAC && offset == 0x20006) page_ = value;
         });
-        onRead(VI_A16_SPACE, 0x24, 2,
-               [this](std::uint32_t) { return word(VI_A16_SPACE, 0x20) & 0x1000 ? 0x0200 : 0x1200; });
+        onRead(VI_A16_SPACE, 0x24, 2, [this](std::uint32_t) {
+            const int error = word(VI_A16_SPACE, 0x2A) == 0xEE00 ? 0x0800 : 0;
+            return word(VI_A16_SPACE, 0x20) & 0x1000 ? 0x0200 | error : 0x1200;
+        });
         onRead(VI_A16_SPACE, 0x26, 2, [this](std::uint32_t) { return word(VI_A16_SPACE, 0x26) & 0xFF00; });
     }
 
@@ -74,6 +77,12 @@ TEST_F(Programmers56k, FirmwareIsSentByteByByteAndReadFromThreePages) {
     EXPECT_STATUS(statusThrownBy([&] { programmer->verify(file.c_str()); }), 0);
     module().flash().setCell(2 * 0x8000 + 4, 1);
     EXPECT_STATUS(statusThrownBy([&] { programmer->verify(file.c_str()); }), 0x80000000);
+}
+
+TEST_F(Programmers56k, ALoadersErrorEndsTheUpdateAtOnce) {
+    const std::string file = write("dsp.mod", "_DX\n10\nEE0042\n1\n_END\n");
+    EXPECT_STATUS(statusThrownBy([&] { openFirmProgrammer(target_)->update(file.c_str()); }), 0x80000000);
+    EXPECT_EQ(module().log("out").back(), "out A16 0x00002E 0x4200");
 }
 
 TEST_F(Programmers56k, LogicDataIsNotSupported) {

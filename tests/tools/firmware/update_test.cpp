@@ -52,6 +52,7 @@ TEST_F(Update, WrongArgumentsEndWithTheLengthOfTheirMessage) {
         {{"/vv", "/f", "file"}, "File is already defined", 24},
         {{"-f", "file", "dir"}, "File is already defined", 24},
         {{"-o", "boot"}, "Invalid Option: boot", 21},
+        {{"-o", std::string(34, 'x')}, "Invalid Option: " + std::string(34, 'x'), 52}, // 51 is success
         {{"/x"}, "Invalid Option: /x", 19},
         {{longOption}, "Invalid Option: " + longOption, 255},
     };
@@ -129,6 +130,17 @@ TEST_F(Update, AFlashThatStoresWronglyIsFoundOut) {
     const Outcome outcome = run({"5", directory()});
     EXPECT_THAT(outcome.output, EndsWith("....Complete!\n\nVerification Failed!\n"
                                          "  adrs: 0:00000000,  10233245 <-> 11223344\nError occured: 80000000\n"));
+}
+
+TEST_F(Update, TheDspRunsAgainAfterLogicDataAlone) {
+    const std::string logFile = environment_.directory() / "log.txt";
+    const std::pair<const char*, int> cases[] = {{"", 51}, {" fail=refuse:loader", 24}};
+    for (const auto& [fault, exitCode] : cases) {
+        describe("K7166 log=" + logFile + fault);
+        EXPECT_EQ(run({"5", "-o", "PLD", directory()}).exitCode, exitCode);
+        const std::string log = contentOf(logFile);
+        EXPECT_THAT(log.substr(log.rfind("out A16 0x000004")), testing::StartsWith("out A16 0x000004 0xFFFC")) << fault;
+    }
 }
 
 TEST_F(Update, AUserFileServesBothLogicChips) {

@@ -32,6 +32,10 @@ std::vector<std::string> readLines(const char* file, const Console& console) {
 
 std::uint32_t valueOf(std::string_view line) {
     constexpr std::string_view kDigits = "0123456789abcdef";
+    const bool isBlank = line.find_first_not_of(" \t\r\n") == line.npos;
+    // Only a zero byte at its start leaves a line empty.
+    if (line.empty() || (!isBlank && kDigits.find(platform::lowerCase(line.front())) == kDigits.npos))
+        throw Refusal("a line of data is no hexadecimal number");
     std::uint32_t value = 0;
     for (char character : line) {
         const std::size_t digit = kDigits.find(platform::lowerCase(character));

@@ -20,7 +20,7 @@ std::vector<std::string> readLines(const char* file, const Console& console);
 
 inline bool isSectionLine(std::string_view line) { return line.starts_with('_'); }
 
-/// The number that the leading hexadecimal digits give; 0 without any.
+/// The number that the leading hexadecimal digits give, 0 for a blank line. Throws a Refusal for any other.
 std::uint32_t valueOf(std::string_view line);
 
 /// The characters that stand one in each word, up to a zero or to erased flash.

@@ -54,8 +54,10 @@ std::uint32_t readFilePage(Lines lines) {
 PldFile::PldFile(Lines lines) : page(readFilePage(lines)), revision(readFileRevision(lines)) {
     const auto separator = std::ranges::find_if(lines, isSeparator);
     if (separator == lines.end()) throw Refusal("the file ends inside its header");
-    for (const std::string& line : Lines(separator + 1, lines.end()))
-        if (!isSectionLine(line)) values.push_back(valueOf(line));
+    for (const std::string& line : Lines(separator + 1, lines.end())) {
+        const bool isLabel = line.starts_with("PAGE:") || line.starts_with("REV:"); // here it takes a slot, too
+        if (!isSectionLine(line)) values.push_back(isLabel ? 0 : valueOf(line));
+    }
 }
 
 Words directImage(const PldFile& file) {

@@ -96,6 +96,11 @@ public:
         if (const auto difference = compare(data.page, image, console_)) difference->report(console_);
     }
 
+    /// Opening has taken the flash from the DSP, which the writing of blocks had given back.
+    void resume() override {
+        if (loader_.type == DspType::dsp21k) blocks_.stopLoader();
+    }
+
     std::string instRevQ(std::int32_t page) override { return revisionAt(static_cast<std::uint32_t>(page)); }
     std::string fileRevQ(const char* file) override { return readFileRevision(readLines(file, console_)); }
 

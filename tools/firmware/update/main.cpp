@@ -17,7 +17,9 @@ constexpr char kBanner[] = "K7300/K7301 Module Firmware Update Utility\n"
                            "  Copyright (C) Corvane. All rights reserved.\n"
                            "\n";
 
-/// Scripts tell the outcomes apart by the length of the last line, with its end: 51 is success.
+constexpr int kSuccess = 51;
+
+/// Scripts tell the outcomes apart by the length of the last line, with its end.
 int endWith(const std::string& line) {
     constexpr std::size_t kHighestExitCode = 255;
     std::puts(line.c_str());
@@ -42,7 +44,8 @@ int main(int argc, char** argv) {
         return endWith("Now module update operation is success completely.");
     } catch (const Stop& stop) {
         std::fputs(stop.before, stdout);
-        return endWith(stop.line);
+        const int exitCode = endWith(stop.line); // the line may hold an argument of any length
+        return exitCode == kSuccess ? kSuccess + 1 : exitCode;
     } catch (const Refusal& refusal) {
         std::fflush(stdout);
         std::fprintf(stderr, "update: %s\n", refusal.reason);
