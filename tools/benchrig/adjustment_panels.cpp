@@ -2,6 +2,7 @@
 #include "tools/benchrig/panel.h"
 #include "tools/widgets/dialogs.h"
 #include "tools/widgets/fields.h"
+#include "tools/widgets/number_text.h"
 
 #include <QDoubleSpinBox>
 
@@ -19,14 +20,14 @@ public:
     explicit BackupPanel(const Desk& desk)
         : Panel(desk, "Spinstand Data Backup/Restore",
                 "A backup holds all variables of the motion controller.\n"
-                "A transfer takes some minutes, and the controller is reset at its end.") {
+                "A transfer takes some minutes, and the controller is reset at its end: the spindle must stand.") {
         auto* backup = taskButton("Backup", kBackup, [this] {
             return transfer(askFileToSave(this, "Backup", kFilter, "dat"), kBackup, &Session::backupData);
         });
         auto* restore = taskButton("Restore", kRestore, [this] {
             return transfer(askFileToOpen(this, "Restore", kFilter), kRestore, &Session::restoreData);
         });
-        column_->addLayout(row({backup, restore, nullptr}));
+        column_->addLayout(row({onlyAtRest(backup), onlyAtRest(restore), nullptr}));
         column_->addStretch();
     }
 
@@ -42,17 +43,47 @@ private:
     }
 };
 
-/// Keeps all six decimals that the controller is sent, and shows only those that say something.
+/// Keeps all six decimals that the controller is sent, and shows only those that say something. It takes every key
+/// and judges the whole text, since a key that is dropped makes another number of it.
 class BiasBox : public QDoubleSpinBox {
 public:
     BiasBox() {
-        constexpr double kFullScale = 32768;
         setDecimals(6);
         setRange(-kFullScale, kFullScale);
         setAlignment(Qt::AlignRight);
         setMinimumWidth(digitsWide(14));
+        connect(lineEdit(), &QLineEdit::textEdited,
+                [this](const QString& text) { wrongText_ = biasIn(text) ? std::nullopt : std::optional(text); });
     }
-    QString textFromValue(double value) const override { return QString::number(value, 'g', 11); }
+
+    void showBias(double bias) {
+        wrongText_.reset();
+        setValue(bias);
+    }
+
+    /// Tells the operator when the text is no bias.
+    std::optional<double> entry() {
+        if (!wrongText_) return value();
+        warn(this, "Error", QString("\"%2\" is not a number from -%1 to %1.").arg(kFullScale).arg(*wrongText_));
+        return std::nullopt;
+    }
+
+private:
+    static constexpr double kFullScale = 32768;
+
+    static std::optional<double> biasIn(const QString& text) {
+        const auto number = numberIn(text.toStdString());
+        return number && std::abs(*number) <= kFullScale ? number : std::nullopt;
+    }
+
+    QValidator::State validate(QString&, int&) const override { return QValidator::Acceptable; }
+    double valueFromText(const QString& text) const override { return biasIn(text).value_or(value()); }
+    QString textFromValue(double value) const override { return wrongText_.value_or(QString::number(value, 'g', 11)); }
+    void stepBy(int steps) override {
+        if (!wrongText_) QDoubleSpinBox::stepBy(steps);
+    }
+
+    std::optional<QString> wrongText_; // stays to be seen until it is mended or the row is read again
 };
 
 class DacBiasPanel : public Panel {
@@ -64,8 +95,8 @@ public:
         grid->addWidget(new QLabel("Check Gain"), 0, 3, 1, 2, Qt::AlignCenter);
         for (int i = 0; i < kRows; ++i)
             addRow(*grid, i);
-        grid->addWidget(taskButton("Save", "DAC data have been saved completely", [this] { return save(); }), kRows + 2,
-                        5);
+        auto* saveButton = taskButton("Save", "DAC data have been saved completely", [this] { return save(); });
+        grid->addWidget(onlyAtRest(saveButton), kRows + 2, 5);
         grid->setRowMinimumHeight(kRows + 1, digitsWide(1)); // apart from the last "Apply"
         grid->setColumnStretch(6, 1);
         column_->addLayout(grid);
@@ -111,7 +142,7 @@ private:
             desk_.act("DAC bias positive pol check", [&] { return checkGain(row, on, false); });
         });
         row.apply = taskButton("Apply", "change DAC bias parameters", [this, &row] {
-            const bool isWritten = write(row, row.value->value());
+            const bool isWritten = writeEntry(row);
             read();
             return isWritten;
         });
@@ -125,7 +156,12 @@ private:
         row.isTesting = true;
         row.minus->choose(isMinus);
         row.plus->choose(!isMinus);
-        return on ? session_.chkDacBias(row.bias, isMinus) : write(row, row.value->value());
+        return on ? session_.chkDacBias(row.bias, isMinus) : writeEntry(row);
+    }
+
+    bool writeEntry(Row& row) {
+        const auto bias = row.value->entry();
+        return bias && write(row, *bias);
     }
 
     bool write(Row& row, double bias) {
@@ -153,7 +189,7 @@ private:
         for (Row& row : rows_) {
             const auto bias = isKnown ? session_.getDacBias(row.bias) : std::nullopt;
             isKnown = bias.has_value();
-            row.value->setValue(bias.value_or(0));
+            row.value->showBias(bias.value_or(0));
             for (QWidget* control : QWidgetList{row.value, row.minus, row.plus, row.apply})
                 control->setEnabled(isKnown);
         }
@@ -166,14 +202,14 @@ private:
 class PhaseOffsetPanel : public Panel {
 public:
     explicit PhaseOffsetPanel(const Desk& desk) : Panel(desk, "Phase Offset Balance Adjustment", {}) {
+        auto* adjust = taskButton("Adjust", "phase offset balance command was sent successfully",
+                                  [this] { return session_.phaseOffsetBalance(); });
+        auto* finish = taskButton("Finish", "reset Spinstand", [this] { return session_.phaseOffsetBalanceReset(); });
         auto* steps = new QGridLayout;
         steps->setHorizontalSpacing(digitsWide(2));
-        steps->addWidget(taskButton("Adjust", "phase offset balance command was sent successfully",
-                                    [this] { return session_.phaseOffsetBalance(); }),
-                         0, 0);
+        steps->addWidget(onlyAtRest(adjust), 0, 0);
         steps->addWidget(new QLabel("Press 'Adjust' to adjust Phase Offset Balance."), 0, 1);
-        steps->addWidget(taskButton("Finish", "reset Spinstand", [this] { return session_.phaseOffsetBalanceReset(); }),
-                         1, 0);
+        steps->addWidget(onlyAtRest(finish), 1, 0);
         steps->addWidget(new QLabel("Press 'Finish' after adjustment."), 1, 1);
         steps->setColumnStretch(1, 1);
         column_->addLayout(steps);
@@ -194,7 +230,7 @@ public:
         choice->addLayout(row({caption, diameter_, new QLabel("[mm]")}));
         column_->addWidget(frame({}, choice), 0, Qt::AlignLeft);
         column_->addLayout(
-            row({taskButton("SAVE", "clamp size has been changed", [this] { return save(); }), nullptr}));
+            row({onlyAtRest(taskButton("SAVE", "clamp size has been changed", [this] { return save(); })), nullptr}));
         column_->addStretch();
     }
 
@@ -230,8 +266,8 @@ public:
     explicit TypePanel(const Desk& desk)
         : Panel(desk, "Spinstand Type Select", "Select spinstand type, then press 'SAVE' button.") {
         column_->addWidget(typeChoice(types_), 0, Qt::AlignLeft);
-        column_->addLayout(
-            row({taskButton("SAVE", "spinstand type has been changed", [this] { return save(); }), nullptr}));
+        column_->addLayout(row(
+            {onlyAtRest(taskButton("SAVE", "spinstand type has been changed", [this] { return save(); })), nullptr}));
         column_->addStretch();
     }
 
@@ -261,7 +297,8 @@ public:
         : Panel(desk, "Spinstand All Reset",
                 "This operation resets all of data and programs stored in the Spinstand.") {
         column_->addLayout(
-            row({taskButton("All Reset", "all of data have been cleared", [this] { return reset(); }), nullptr}));
+            row({onlyAtRest(taskButton("All Reset", "all of data have been cleared", [this] { return reset(); })),
+                 nullptr}));
         column_->addStretch();
     }
 

@@ -4,6 +4,7 @@
 
 #include <QDateTime>
 #include <QMenuBar>
+#include <QScreen>
 #include <QStatusBar>
 
 namespace benchrig {
@@ -42,6 +43,11 @@ MainWindow::MainWindow(Session& session)
     menuBar()->addAction("&Exit", [this] { close(); });
     addStatusBar();
     addTabs();
+
+    // In the middle of the screen together with the status window, which would else cover "Spindle Stop".
+    const QRect room = screen()->availableGeometry();
+    const QSize spare = (room.size() - size() - QSize(status_.sizeHint().width(), 0)).expandedTo({0, 0});
+    move(room.topLeft() + QPoint(spare.width(), spare.height()) / 2);
 }
 
 /// The panels go before what they refer to, and no tab is entered on their way.
@@ -107,6 +113,7 @@ void MainWindow::act(const QString& message, const std::function<bool()>& task) 
     {
         const Busy busy(*tabs_);
         message_->setText(task() ? message : QString());
+        if (panel_) panel_->enableButtons();
     }
     endIfAborted();
 }

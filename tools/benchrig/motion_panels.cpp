@@ -18,25 +18,25 @@ public:
         lock_ = taskButton("Stage Lock", "stage was locked", [this] { return session_.setStageLock(true, axis()); });
         unlock_ =
             taskButton("Stage UnLock", "stage was unlocked", [this] { return session_.setStageLock(false, axis()); });
-        homing_ = taskButton("Homing", "start homing", [this] { return session_.homingStart(axis()); });
+        auto* homing = taskButton("Homing", "start homing", [this] { return session_.homingStart(axis()); });
         servoOff_ = taskButton("Servo Off", "stage was floated", [this] { return session_.stageFreefloat(axis()); });
         auto* load = taskButton("Load", "loaded", [this] { return session_.setHeadLoad(true); });
         auto* unload = taskButton("UnLoad", "unloaded", [this] { return session_.setHeadLoad(false); });
         auto* clamp = taskButton("Clamp", "clamp media", [this] { return session_.setClamp(true); });
-        unclamp_ = taskButton("UnClamp", "release media", [this] { return session_.setClamp(false); });
+        auto* unclamp = taskButton("UnClamp", "release media", [this] { return session_.setClamp(false); });
         auto* start = taskButton("Spindle Start", "start spindle", [this] { return startSpindle(); });
-        auto* stop = taskButton("Spindle Stop", "stop spindle", [this] { return stopSpindle(); });
-        reset_ = taskButton("RESET", "reset Spinstand", [this] { return session_.phaseOffsetBalanceReset(); });
+        auto* stop = taskButton("Spindle Stop", "stop spindle", [this] { return session_.setSpindle(0); });
+        auto* reset = taskButton("RESET", "reset Spinstand", [this] { return session_.phaseOffsetBalanceReset(); });
 
         auto* axes = column({axes_.add("X Stage", kX), axes_.add("Y Stage", kY), axes_.add("Spindle Motor", kSpindle),
                              axes_.add("All Motors", kAllMotors)});
         axes_.choose(kX);
         auto* grid = new QGridLayout;
         grid->addWidget(frame("Axis", axes), 0, 0, 2, 1);
-        grid->addWidget(frame("Chosen Axis", column({lock_, unlock_, homing_, servoOff_})), 0, 1, 2, 1);
+        grid->addWidget(frame("Chosen Axis", column({lock_, unlock_, onlyAtRest(homing), servoOff_})), 0, 1, 2, 1);
         grid->addWidget(frame("Head", row({load, unload})), 0, 2);
-        grid->addWidget(frame("Media", row({clamp, unclamp_})), 1, 2);
-        grid->addWidget(frame("Controller", row({reset_})), 2, 0);
+        grid->addWidget(frame("Media", row({clamp, onlyAtRest(unclamp)})), 1, 2);
+        grid->addWidget(frame("Controller", row({onlyAtRest(reset)})), 2, 0);
         grid->addWidget(frame("Spindle", row({start, stop})), 2, 2);
         grid->setHorizontalSpacing(digitsWide(2));
         column_->addLayout(grid);
@@ -67,29 +67,18 @@ private:
             return false;
         }
         session_.setClamp(true);
-        mayTurn_ = true; // also after a start that seems to fail
-        enableButtons();
         return session_.setSpindle(rpm);
     }
 
-    bool stopSpindle() {
-        if (!session_.setSpindle(0)) return false;
-        mayTurn_ = false;
-        enableButtons();
-        return true;
-    }
-
-    void enableButtons() {
+    void enableButtons() override {
+        Panel::enableButtons();
         for (QPushButton* forStages : {lock_, unlock_})
             forStages->setEnabled(axis() != kSpindle);
-        for (QPushButton* atRest : {unclamp_, homing_, reset_})
-            atRest->setEnabled(!mayTurn_);
-        servoOff_->setEnabled(axis() != kSpindle && !mayTurn_);
+        servoOff_->setEnabled(axis() != kSpindle && !session_.maySpindleTurn());
     }
 
     Options axes_{nullptr, Acts::forOperator, [this](int) { enableButtons(); }};
-    QPushButton *lock_, *unlock_, *homing_, *servoOff_, *unclamp_, *reset_;
-    bool mayTurn_ = false;
+    QPushButton *lock_, *unlock_, *servoOff_;
 };
 
 class StagePanel : public Panel {

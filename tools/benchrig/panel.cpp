@@ -22,6 +22,16 @@ QPushButton* Panel::taskButton(const QString& text, const QString& message, std:
     return made;
 }
 
+QPushButton* Panel::onlyAtRest(QPushButton* button) {
+    atRest_.append(button);
+    return button;
+}
+
+void Panel::enableButtons() {
+    for (QPushButton* button : std::as_const(atRest_))
+        button->setEnabled(!session_.maySpindleTurn());
+}
+
 std::optional<std::int32_t> Panel::wholeNumber(const QString& text) {
     const auto number = wholeNumberIn<std::int32_t>(text.toStdString());
     if (!number) warn(this, "Error", '"' + text + "\" is not a valid number.");

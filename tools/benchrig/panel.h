@@ -27,16 +27,24 @@ public:
     /// Each time its tab is chosen, and left.
     virtual void enter() {}
     virtual void leave() {}
+    /// Follows each task and each change of the tab.
+    virtual void enableButtons();
 
 protected:
     Panel(const Desk& desk, const QString& title, const QString& explanation);
     QPushButton* taskButton(const QString& text, const QString& message, std::function<bool()> task);
+    /// Turns a button off while the spindle may turn. A reset would open the clamp then, and a save would keep the
+    /// spindle's running settings for good.
+    QPushButton* onlyAtRest(QPushButton* button);
     /// Tells the operator when the text is none.
     std::optional<std::int32_t> wholeNumber(const QString& text);
 
     const Desk& desk_;
     Session& session_;
     QVBoxLayout* const column_;
+
+private:
+    QList<QPushButton*> atRest_;
 };
 
 /// In the order of their tabs.

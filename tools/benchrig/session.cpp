@@ -28,7 +28,11 @@ bool Session::openSerial(std::optional<std::int16_t> type) {
 }
 
 void Session::closeSerial() {
-    if (handle_ != 0) rigcom_.call(&Rigcom::rigcomSerialClose, std::exchange(handle_, 0));
+    if (handle_ == 0) return;
+    // A head that can't be lifted is better off over a disk that still turns.
+    if (maySpindleTurn_ && rigcom_.call(&Rigcom::rigcomHeadLoadStatus, handle_, 0) == 0)
+        rigcom_.call(&Rigcom::rigcomSpindleStatus, handle_, 0, 0, 0);
+    rigcom_.call(&Rigcom::rigcomSerialClose, std::exchange(handle_, 0));
 }
 
 std::optional<double> Session::getDacBias(Bias of) {
@@ -37,7 +41,10 @@ std::optional<double> Session::getDacBias(Bias of) {
 }
 
 bool Session::setSpindle(std::int32_t rpm) {
-    return call(&Rigcom::rigcomSpindleStatus, rpm < 0, std::abs(rpm), rpm != 0);
+    if (rpm != 0) maySpindleTurn_ = true;
+    if (!call(&Rigcom::rigcomSpindleStatus, rpm < 0, std::abs(rpm), rpm != 0)) return false;
+    maySpindleTurn_ = rpm != 0;
+    return true;
 }
 
 std::optional<std::string> Session::queryCommand(const std::string& command) {

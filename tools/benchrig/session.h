@@ -47,6 +47,7 @@ public:
 
     /// Tries the ports 1 to 4; without a type the controller is asked for it. False when the type is unknown.
     bool openSerial(std::optional<std::int16_t> type);
+    /// Stops a spindle that may turn: closing resets the controller, which opens the clamp.
     void closeSerial();
     /// The operator has ended the program in a report: the session is closed, and calls do nothing.
     bool isAborted() const { return isAborted_; }
@@ -74,6 +75,8 @@ public:
     std::optional<std::int16_t> getClamp() { return ask(&Rigcom::rigcomClampStatus_Q); }
     /// Counter-clockwise for a negative speed; 0 stops.
     bool setSpindle(std::int32_t rpm);
+    /// From a start, also one that seems to fail, until a stop has succeeded.
+    bool maySpindleTurn() const { return maySpindleTurn_; }
     std::optional<std::int32_t> getSpindleAvgVel() { return ask(&Rigcom::rigcomSpindleAvgVel_Q); }
     bool homingStart(Axis axis) { return call(&Rigcom::rigcomHomingStart, axis); }
     bool stageFreefloat(Axis axis) { return call(&Rigcom::rigcomStageFreefloat, axis); }
@@ -137,6 +140,7 @@ private:
     tools::LateLibrary<Rigcom> rigcom_{"rigcom.dll"};
     std::uint32_t handle_ = 0;
     bool isAborted_ = false;
+    bool maySpindleTurn_ = false;
 };
 
 } // namespace benchrig

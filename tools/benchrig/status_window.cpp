@@ -1,5 +1,9 @@
 #include "tools/benchrig/status_window.h"
 
+#include <QScreen>
+
+#include <algorithm>
+
 namespace benchrig {
 
 using namespace widgets;
@@ -47,9 +51,20 @@ void StatusWindow::watch(const StageNames& lockNames, const StageNames& counterN
         names_[xCounter + int{axis}]->setText(counterNames[axis]);
     }
     clear();
-    move(parentWidget()->frameGeometry().topRight() + QPoint(1, 0));
+    moveBesideMainWindow();
     show();
     poll_.start();
+}
+
+/// Where the screen ends there, it rather covers a part of the main window.
+void StatusWindow::moveBesideMainWindow() {
+    const QWidget& main = *parentWidget();
+    const QRect screen = main.screen()->availableGeometry();
+    const QSize border = main.frameSize() - main.size(); // its own is not known before it shows
+    QRect place(main.frameGeometry().topRight() + QPoint(1, 0), sizeHint() + border);
+    place.moveRight(std::min(place.right(), screen.right()));
+    place.moveBottom(std::min(place.bottom(), screen.bottom()));
+    move(place.topLeft());
 }
 
 void StatusWindow::dismiss() {

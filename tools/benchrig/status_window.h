@@ -17,6 +17,7 @@ public:
 private:
     enum Line { xLock, yLock, spindle, xCounter, yCounter, spindleCounter, headLoad, clamp, kLines };
     void addLine(QFormLayout& form, Line line, const QString& name);
+    void moveBesideMainWindow();
     bool showState();
     void clear();
 

@@ -1,4 +1,5 @@
 #include "tests/support/operator.h"
+#include "tests/support/window_program.h"
 #include "tests/tools/spinstand_bench.h"
 #include "tools/benchrig/main_window.h"
 #include "tools/benchrig/start.h"
@@ -8,6 +9,7 @@
 #include <QDoubleSpinBox>
 #include <QMenuBar>
 #include <QPlainTextEdit>
+#include <QScreen>
 
 namespace benchrig {
 namespace {
@@ -66,6 +68,15 @@ protected:
     Session session{askToAbort};
     std::optional<MainWindow> main;
 };
+
+TEST(BenchrigProgram, OpensTheControllerShowsItsWindowAndCloses) {
+    const test::SpinstandBench bench;
+    bench.bench("ASRL1::INSTR K7840 log=" + bench.path("traffic"));
+    const test::Outcome outcome = test::runUntilWindow(bench, BENCHRIG, "Benchrig Tool");
+    EXPECT_EQ(outcome.output, "Benchrig Utility\nBenchrig Tool\n");
+    EXPECT_EQ(outcome.exitCode, 0);
+    EXPECT_THAT(bench.read("traffic"), HasSubstr("I529\nI3=2\nI9=0\n$$$\n"));
+}
 
 TEST_F(Benchrig, SearchesThePortsInTurn) {
     powerOn("", "ASRL3::INSTR");
@@ -228,6 +239,46 @@ TEST_F(Benchrig, ATurningSpindleKeepsTheDangerousButtonsOff) {
     EXPECT_TRUE(offers("UnClamp") && offers("Homing") && offers("Servo Off") && offers("RESET"));
 }
 
+TEST_F(Benchrig, NoTabResetsOrSavesUnderATurningSpindle) {
+    const std::pair<const char*, const char*> buttons[] = {
+        {"S/S Data", "Backup"},    {"S/S Data", "Restore"}, {"DAC Bias Adj.", "Save"},  {"Phase Offs.", "Adjust"},
+        {"Phase Offs.", "Finish"}, {"Clamp Size", "SAVE"},  {"Spinstand Type", "SAVE"}, {"All Reset", "All Reset"}};
+    startAt("Diagnostic");
+    willAnswer({"15000"});
+    for (const std::string spindle : {"Spindle Start", "Spindle Stop"}) {
+        turnTo("Diagnostic");
+        click(*main, spindle);
+        for (const auto& [tab, button] : buttons) {
+            turnTo(tab);
+            EXPECT_EQ(offers(button), spindle == "Spindle Stop") << tab << ", " << button;
+            if (spindle == "Spindle Start" && button == std::string("Backup")) look(*main, "benchrig_turning");
+        }
+    }
+    EXPECT_EQ(takeBoxes().size(), 1U);
+}
+
+TEST_F(Benchrig, TheExitLiftsTheHeadAndStopsTheSpindleBeforeItsReset) {
+    startAt("Diagnostic");
+    willAnswer({"15000", "Yes"});
+    click(*main, "Spindle Start");
+    main->close();
+    EXPECT_THAT(takeTraffic(), testing::AllOf(HasSubstr("M4=0|I576=1000|#5J/"), EndsWith("#5K|I569=0|I3=2|I9=0|$$$")));
+    EXPECT_EQ(takeBoxes().size(), 2U);
+}
+
+TEST_F(Benchrig, TheStatusWindowStandsBesideTheMainOneAsFarAsTheScreenGoes) {
+    start();
+    const QRect screen = main->screen()->availableGeometry();
+    const auto statusBeside = [&](QPoint topRight) {
+        turnTo("S/S Data");
+        main->move(topRight - QPoint(main->frameGeometry().width() - 1, 0));
+        turnTo("Diagnostic");
+        return window("Status window")->frameGeometry();
+    };
+    EXPECT_TRUE(screen.contains(statusBeside(screen.bottomRight() - QPoint(50, 50))));
+    EXPECT_LE((statusBeside({300, 40}).topLeft() - QPoint(300, 40)).manhattanLength(), 5) << "a border or so";
+}
+
 TEST_F(Benchrig, AFailedPollIsReportedOnceAndStops) {
     startAt("Diagnostic", "type=h");
     EXPECT_TRUE(statusShows("Lockdown") && statusShows("T-Plate Axis") && statusShows("Unload"));
@@ -300,6 +351,30 @@ TEST_F(Benchrig, AppliesAndSavesBiases) {
     EXPECT_EQ(push("Finish"), "reset Spinstand");
     EXPECT_THAT(takeTraffic(), EndsWith("P10=0#1o0#2o0#3o0|$$$|I3=2"));
     EXPECT_EQ(machine->execute("I279 I329"), "-12\r0\r");
+}
+
+TEST_F(Benchrig, ABiasIsSentAsItWasTypedOrNotAtAll) {
+    startAt("DAC Bias Adj.", "set=I179=7");
+    auto& box = inRow<QDoubleSpinBox>(0);
+    auto& field = *box.findChild<QLineEdit*>();
+    for (const std::string wrong : {"12,5", "40000", "-"}) {
+        type(field, wrong);
+        press(box, Qt::Key_Return);
+        click(inRow<QPushButton>(0, "Apply"));
+        EXPECT_THAT(takeBoxes(), ElementsAre("Error: \"" + wrong + "\" is not a number from -32768 to 32768."));
+        EXPECT_EQ(box.text(), "7");
+    }
+    EXPECT_EQ(takeTraffic(), "");
+
+    click(inRow<QCheckBox>(0, "+"));
+    type(field, "12,5");
+    click(inRow<QCheckBox>(0, "+"));
+    EXPECT_EQ(takeBoxes().size(), 1U);
+    EXPECT_TRUE(inRow<QCheckBox>(0, "+").isChecked());
+    type(field, "1e3");
+    press(box, Qt::Key_Up);
+    click(inRow<QPushButton>(0, "Apply"));
+    EXPECT_EQ(takeTraffic(), "I179=3284.000000|I179=1001.000000");
 }
 
 TEST_F(Benchrig, SavesOnlyAClampSizeThatWasTaken) {
