@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <utility>
 
 namespace rig::motion {
 
@@ -27,6 +28,9 @@ constexpr Variable kInterlock{'M', 11};
 constexpr Variable kShroudClosed{'M', 13};
 constexpr Variable kLoaderOutputs[] = {{'M', 44}, {'M', 45}};
 constexpr Variable kHeadDownSensor{'M', 51}; // drive face 1
+constexpr Variable kLoweredSensor{'M', 54};
+constexpr Variable kHasRamp{'M', 56}; // else a tilt loader
+constexpr Variable kLoaderReady{'M', 57};
 constexpr int kHomeAll = 9;
 // Each motor has a hundred M variables; these are flags among them.
 constexpr int kAtLimit = 30;
@@ -53,8 +57,9 @@ bool actsWhileBufferIsOpen(const Command& command) {
 
 } // namespace
 
-Machine::Machine(const Wiring& wiring)
-    : wiring_(wiring), unlocked_{Actuator(kUnlockTime), Actuator(kUnlockTime)}, clamp_(200ms), headLoad_(150ms) {
+Machine::Machine(const Wiring& wiring, HeadWatch::Report reportHarm)
+    : wiring_(wiring), unlocked_{Actuator(kUnlockTime), Actuator(kUnlockTime)}, clamp_(200ms), headLoad_(150ms),
+      watch_(std::move(reportHarm)) {
     for (const auto& [variable, value] : wiring.settings)
         memory_[variable] = value;
     memory_[kShroudClosed] = 1;
@@ -65,14 +70,11 @@ Machine::Machine(const Wiring& wiring)
 /// What the sensors show and what the outputs drive.
 void Machine::wire() {
     sensors_[{'M', 12}] = [this] { return clamp_.isOn(now_); };
-    sensors_[{'M', 54}] = [this] { return headLoad_.isOn(now_); };
+    sensors_[kLoweredSensor] = [this] { return headLoad_.isOn(now_); };
     sensors_[{'M', 55}] = [this] { return headLoad_.isOff(now_); };
-    sensors_[{'M', 57}] = [this] { return now_ >= loaderArrives_; };
+    sensors_[kLoaderReady] = [this] { return now_ >= loaderArrives_; };
     sensors_[wiring_.averageVelocity] = [this] { return spindle_.at(now_); };
-    sensors_[wiring_.velocity] = [this] {
-        double countsPerMs = spindle_.at(now_) * value(wiring_.countsPerTurn) / 60000;
-        return countsPerMs * value(kServoClock) * 32 * value(wiring_.velocityScale) / 8388608;
-    };
+    sensors_[wiring_.velocity] = [this] { return spindle_.at(now_) * velocityPerRpm(); };
 
     outputs_[kClampOutput] = [this](double on) { clamp_.set(on != 0, now_); };
     outputs_[kHeadLoadOutput] = [this](double on) { headLoad_.set(on != 0, now_); };
@@ -194,6 +196,7 @@ void Machine::run(const Command& command, Reply& reply) {
 }
 
 void Machine::catchUp(Clock::time_point now) {
+    watchHeadUntil(now);
     now_ = now;
     if (job_ && now >= job_->ends) {
         auto finish = std::move(job_->finish);
@@ -254,11 +257,17 @@ void Machine::moveStage() {
     const auto first = static_cast<std::size_t>(order % 2 == 0 ? wiring_.firstAxis : 1 - wiring_.firstAxis);
     Clock::time_point start = now_ + kUnlockTime;
     Clock::time_point end = start;
+    std::array<double, 2> targets, distances;
+    for (std::size_t axis = 0; axis < 2; ++axis) {
+        targets[axis] = value(wiring_.stage[axis].target) * 1e4 + missBy_;
+        distances[axis] = std::abs(targets[axis] - stage_[axis].at(start));
+    }
+    watch_.beginAnew();
     for (std::size_t axis : {first, 1 - first}) {
-        const double target = value(wiring_.stage[axis].target) * 1e4 + missBy_;
-        const double distance = std::abs(target - stage_[axis].at(start));
-        if (distance == 0) continue;
-        stage_[axis].go(target, start, acceleration + seconds(distance / countsPerSecond));
+        if (distances[axis] == 0) continue;
+        const double distance =
+            order == 0 ? std::ranges::max(distances) : distances[axis]; // together in a straight line
+        stage_[axis].go(targets[axis], start, acceleration + seconds(distance / countsPerSecond));
         end = std::max(end, stage_[axis].end());
         if (order != 0) start = end;
     }
@@ -273,21 +282,76 @@ void Machine::displaceSpindle(double xMetres, double yMetres) {
     spindleY_ = yMetres;
 }
 
-/// Tells the signal model where the stage has brought the head. Only the head's loader tells the face, and nothing the
-/// cassette: this is the place of the bench's own head. With another one each track still has a place of its own.
+void Machine::mountDisk(std::optional<double> diameterMetres) {
+    const double hub = value(wiring_.hubSize);
+    hubRadius_ = hub * 0.001 / 2;
+    diskRadius_ = diameterMetres.value_or(hub <= 12 ? 0.048 : hub <= 20 ? 0.065 : hub < 40 ? 0.095 : 0.13) / 2;
+}
+
 void Machine::carryHead() const {
+    const Head there = head();
+    signalModel().setHeadPlace(there.x, there.y);
+}
+
+/// No command has come since the last look, so the parts know all that happened meanwhile.
+void Machine::watchHeadUntil(Clock::time_point now) {
+    constexpr int kLooks = 64; // at the longest move they are 2 mm apart
+    Head before = head();
+    const auto lookAt = [&](Clock::time_point time) {
+        const Head after = headAt(time);
+        watch_.see(std::exchange(before, after), after);
+    };
+    if (job_ && isLowered(now_)) {
+        const Clock::duration moving = std::min(now, job_->ends) - now_;
+        for (int look = 1; look <= kLooks; ++look)
+            lookAt(now_ + moving * look / kLooks);
+    }
+    lookAt(now);
+}
+
+/// Only the head's loader tells the face, and nothing the cassette: this is the place of the bench's own head. With
+/// another one each track still has a place of its own.
+Head Machine::headAt(Clock::time_point time) const {
     constexpr double kCountsPerMetre = 1e7;
     constexpr double kHeadOffsetX = 0.0419, kHeadOffsetY = 0.01995;
+    constexpr double kRimMetres = 5e-5;  // a track on the very edge is still on the disk
+    constexpr double kRampCounts = 1000; // beside the way between the load positions
     const bool isDown = value(kHeadDownSensor) == 1;
     // What has been calibrated since the machine was set up does not move its spindle.
     const auto fromCentre = [&](int axis) {
         const auto centre =
             std::ranges::find(wiring_.settings, wiring_.spindleCentre[isDown][axis], &Setting::variable);
-        return (stage_[axis].target() - centre->value) / kCountsPerMetre;
+        return (stage_[axis].at(time) - centre->value) / kCountsPerMetre;
     };
-    const double ySign = isDown ? -wiring_.ySign : wiring_.ySign;
-    signalModel().setHeadPlace(-fromCentre(wiring_.firstAxis) - kHeadOffsetX - spindleX_,
-                               ySign * fromCentre(1 - wiring_.firstAxis) + kHeadOffsetY - spindleY_);
+    const auto isAlongRamp = [&](int axis) {
+        const StageMotor& motor = wiring_.stage[axis];
+        const auto [low, high] = std::minmax({value(motor.rampLoad[isDown]), value(motor.mediaLoad[isDown])});
+        return low - kRampCounts <= stage_[axis].at(time) && stage_[axis].at(time) <= high + kRampCounts;
+    };
+    const double x = -fromCentre(wiring_.firstAxis) - kHeadOffsetX - spindleX_;
+    const double y =
+        (isDown ? -wiring_.ySign : wiring_.ySign) * fromCentre(1 - wiring_.firstAxis) + kHeadOffsetY - spindleY_;
+    const double radius = std::hypot(x, y);
+    const auto held = held_.find(wiring_.velocity);
+    const double rpm = held == held_.end() ? spindle_.at(time) : held->second / velocityPerRpm();
+    return {.x = x,
+            .y = y,
+            .isLowered = isLowered(time),
+            .isOverDisk = hubRadius_ - kRimMetres <= radius && radius <= diskRadius_ + kRimMetres,
+            .isOnRamp = value(kHasRamp) == 1 && isLoaderEngaged(time) && isAlongRamp(0) && isAlongRamp(1),
+            .rpm = isDown ? -rpm : rpm};
+}
+
+/// A sensor that is held shows a part that sticks.
+bool Machine::isLowered(Clock::time_point time) const {
+    if (value(kHasRamp) == 0 && isLoaderEngaged(time)) return false;
+    return held_.contains(kLoweredSensor) ? value(kLoweredSensor) == 1 : !headLoad_.isOff(time);
+}
+
+/// The ramp stands at the disk, or the tilt loader has taken the head away from it.
+bool Machine::isLoaderEngaged(Clock::time_point time) const {
+    const bool isReady = held_.contains(kLoaderReady) ? value(kLoaderReady) == 1 : time >= loaderArrives_;
+    return isReady && value(kLoaderOutputs[0]) == 1;
 }
 
 void Machine::home(int motor) {
@@ -308,6 +372,11 @@ void Machine::runSpindle(double rpm) {
     const double rpmPerSecond = value(wiring_.acceleration) * 6e7 / value(wiring_.countsPerTurn);
     const double change = std::abs(rpm - spindle_.at(now_));
     spindle_.go(rpm, now_, rpmPerSecond > 0 ? seconds(change / rpmPerSecond) : Clock::duration(1s));
+}
+
+double Machine::velocityPerRpm() const {
+    const double countsPerMs = value(wiring_.countsPerTurn) / 60000;
+    return countsPerMs * value(kServoClock) * 32 * value(wiring_.velocityScale) / 8388608;
 }
 
 /// The spindle turns only for a homed machine with a clamped disk under a closed shroud.

@@ -2,6 +2,7 @@
 // programs in it that move stage, spindle, clamp and heads when a variable tells them to.
 #pragma once
 
+#include "rig/motion/head.h"
 #include "rig/motion/mechanics.h"
 #include "rig/motion/program_memory.h"
 #include "rig/motion/wiring.h"
@@ -20,7 +21,7 @@ struct Command;
 
 class Machine {
 public:
-    explicit Machine(const Wiring& wiring);
+    Machine(const Wiring& wiring, HeadWatch::Report reportHarm);
 
     /// Gives a variable another value, as somebody at the machine would: the disk is 65 mm, the shroud is open.
     /// Variables that show a moving part keep the value until release().
@@ -31,6 +32,8 @@ public:
     /// From the next move on the spindle stands so far from where the machine was set up to expect it, in the
     /// directions of the signal model.
     void displaceSpindle(double xMetres, double yMetres);
+    /// Puts a disk on the hub that the variables name; without a diameter the one that belongs to this hub.
+    void mountDisk(std::optional<double> diameterMetres);
     /// Makes all checksums right.
     void updateChecksums();
 
@@ -47,6 +50,8 @@ public:
 
     /// As of the last execute() or catchUp().
     double value(Variable variable) const;
+    Head head() const { return headAt(now_); }
+    int restsOnDisk() const { return watch_.rests(); }
     void catchUp(Clock::time_point now);
 
 private:
@@ -63,11 +68,16 @@ private:
     void reset(bool clear);
     void moveStage();
     void carryHead() const;
+    void watchHeadUntil(Clock::time_point now);
+    Head headAt(Clock::time_point time) const;
+    bool isLowered(Clock::time_point time) const;
+    bool isLoaderEngaged(Clock::time_point time) const;
     void home(int motor);
     void stopAll();
     /// The interlock, a limit switch or an amplifier keeps the stage from moving.
     bool mustStand() const;
     void runSpindle(double rpm);
+    double velocityPerRpm() const;
     void followSpindleSwitch();
     int axisOf(int motor) const;
     double position(int motor) const;
@@ -95,6 +105,9 @@ private:
     Actuator clamp_;
     Actuator headLoad_;
     Clock::time_point loaderArrives_{};
+
+    double hubRadius_ = 0, diskRadius_ = 0; // metres
+    HeadWatch watch_;
 };
 
 } // namespace rig::motion

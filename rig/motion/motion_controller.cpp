@@ -52,7 +52,7 @@ const Model<MotionController> kModel("K7840");
 } // namespace
 
 MotionController::MotionController(const BenchEntry& entry)
-    : SerialInstrument(entry), machine_(wiringIn(option("type", "k"))),
+    : SerialInstrument(entry), machine_(wiringIn(option("type", "k")), [this](std::string_view text) { harm(text); }),
       delay_(motion::seconds(numberIn(option("delay", "0")) / 1000)), lastLine_(kNoEnd) {
     const auto [spindleX, spindleY] = metresIn(option("spindle", "0,0"));
     machine_.displaceSpindle(spindleX, spindleY);
@@ -68,16 +68,21 @@ MotionController::MotionController(const BenchEntry& entry)
         }
         if (!settled) machine_.updateChecksums();
     }
+    const std::string disk = option("disk", "");
+    machine_.mountDisk(disk.empty() ? std::nullopt : std::optional(numberIn(disk) * 0.001));
 }
 
 void MotionController::set(std::string_view variable, double value) {
     std::lock_guard lock(mutex_);
+    const auto now = Clock::now();
+    machine_.catchUp(now);
     machine_.set(variableIn(variable), value);
-    machine_.catchUp(Clock::now()); // the interlock stops the spindle at once
+    machine_.catchUp(now); // the interlock stops the spindle at once
 }
 
 void MotionController::release(std::string_view variable) {
     std::lock_guard lock(mutex_);
+    machine_.catchUp(Clock::now());
     machine_.release(variableIn(variable));
 }
 
@@ -85,6 +90,18 @@ double MotionController::value(std::string_view variable) {
     std::lock_guard lock(mutex_);
     machine_.catchUp(Clock::now());
     return machine_.value(variableIn(variable));
+}
+
+motion::Head MotionController::head() {
+    std::lock_guard lock(mutex_);
+    machine_.catchUp(Clock::now());
+    return machine_.head();
+}
+
+int MotionController::restsOnDisk() {
+    std::lock_guard lock(mutex_);
+    machine_.catchUp(Clock::now());
+    return machine_.restsOnDisk();
 }
 
 std::string MotionController::execute(std::string_view line) {

@@ -9,11 +9,15 @@ namespace rig {
 
 /// Bench options: `type=` k, h, n or g; `set=M954=25,M13=0` for variables that differ from a spinstand fresh from its
 /// set-up; `delay=` milliseconds before each answer; in micrometres along X and Y, `spindle=20,500` from the centre of
-/// that set-up to the true one and `reader=1,2` from the writer to the reader. Faults of commands: refused ones are
-/// answered by BELL, garbage is characters without end.
+/// that set-up to the true one and `reader=1,2` from the writer to the reader; `disk=65` for a disk of so many
+/// millimetres in place of the one that belongs to the hub, 0 for none. Faults of commands: refused ones are answered
+/// by BELL, garbage is characters without end.
+///
+/// Harm is a lowered head that is moved over a standing disk, has the disk turn backwards under it, or crosses the
+/// disk's edge other than on its ramp. The head is the bench's own, whatever cassette a program has selected.
 class [[gnu::visibility("default")]] MotionController : public SerialInstrument {
 public:
-    static constexpr std::string_view kOptions = "type set delay spindle reader";
+    static constexpr std::string_view kOptions = "type set delay spindle reader disk";
     explicit MotionController(const BenchEntry& entry);
 
     /// Changes a variable ("M13") as somebody at the machine would. One that shows a moving part keeps the value
@@ -21,6 +25,10 @@ public:
     void set(std::string_view variable, double value);
     void release(std::string_view variable);
     double value(std::string_view variable);
+
+    motion::Head head();
+    /// How often the lowered head has come to lie on a standing disk, as it does in a load or unload at rest.
+    int restsOnDisk();
 
     /// Runs a command line past the serial line and its log, and gives the answer.
     std::string execute(std::string_view line);

@@ -74,8 +74,8 @@ const std::vector<Setting> kFamilyF =
         {{'P', 716}, 0},      {{'P', 717}, 1000000}, {{'P', 615}, 20000},  {{'P', 715}, 500000}, // home position
         {{'P', 626}, 900000}, {{'P', 726}, 500000}, // spindle centre, side 1
         {{'P', 627}, 880000}, {{'P', 727}, 500000}, // and side 0
-        {{'P', 666}, 300000}, {{'P', 766}, 900000},  {{'P', 667}, 300000}, {{'P', 767}, 900000}, // ramp load, side 0, 1
-        {{'P', 668}, 400000}, {{'P', 768}, 600000},  {{'P', 669}, 400000}, {{'P', 769}, 600000}, // media load
+        {{'P', 666}, 700000}, {{'P', 766}, 900000},  {{'P', 667}, 300000}, {{'P', 767}, 900000}, // ramp load, side 0, 1
+        {{'P', 668}, 600000}, {{'P', 768}, 600000},  {{'P', 669}, 400000}, {{'P', 769}, 600000}, // media load
         {{'P', 651}, 2},      {{'P', 654}, 500000},  {{'P', 751}, 2},      {{'P', 754}, 500000},
     } +
     piezoTable('P', 861);
@@ -113,16 +113,27 @@ const std::vector<ChecksumGroup> kChecksumsF =
         kStrategy,
     };
 
+/// Its load positions stand from P`first` on, by the face that the head's loader tells: that is the other drive face.
+StageMotor stageMotor(int motor, int lockRelease, int lockSensor, int first) {
+    return {.motor = motor,
+            .target = {'P', 100 + motor},
+            .lockRelease = {'P', lockRelease},
+            .lockSensor = {'M', lockSensor},
+            .rampLoad = {{{'P', first + 1}, {'P', first}}},
+            .mediaLoad = {{{'P', first + 3}, {'P', first + 2}}}};
+}
+
 /// Motors 1 and 3 move the stage, each with a lock of its own; motor 5 turns the disk.
 Wiring familyA(std::string_view type, int firstAxis, const std::vector<Setting>& settings) {
     return {
         .type = type,
-        .stage = {{{1, {'P', 101}, {'P', 10}, {'M', 15}}, {3, {'P', 103}, {'P', 30}, {'M', 16}}}},
+        .stage = {stageMotor(1, 10, 15, 666), stageMotor(3, 30, 16, 766)},
         .firstAxis = firstAxis,
         .moveProgram = 2,
         .moveDone = {'P', 100},
         .moveOrder = {'P', 11},
         .homingDone = {'P', 954},
+        .hubSize = {'M', 954},
         .spindleMotor = 5,
         .countsPerTurn = {'M', 524},
         .velocityScale = {'I', 509},
@@ -141,12 +152,13 @@ Wiring familyA(std::string_view type, int firstAxis, const std::vector<Setting>&
 Wiring familyF(std::string_view type, const std::vector<Setting>& settings) {
     return {
         .type = type,
-        .stage = {{{1, {'P', 101}, {'P', 10}, {'M', 15}}, {2, {'P', 102}, {'P', 10}, {'M', 15}}}},
+        .stage = {stageMotor(1, 10, 15, 766), stageMotor(2, 10, 15, 666)},
         .firstAxis = 0,
         .moveProgram = 3,
         .moveDone = {'P', 800},
         .moveOrder = {'P', 801},
         .homingDone = {'P', 950},
+        .hubSize = {'P', 854},
         .spindleMotor = 3,
         .countsPerTurn = {'P', 824},
         .velocityScale = {'I', 309},
@@ -161,20 +173,20 @@ Wiring familyF(std::string_view type, const std::vector<Setting>& settings) {
     };
 }
 
-/// At home the head is beside the disk, on the side of its tracks.
+/// At home the head is beside the disk, on the side of its tracks. The ramp leads over the edge on either face.
 const std::vector<Setting> kSettingsK = {
-    {{'M', 955}, 14},      {{'P', 616}, -500000}, {{'P', 617}, 500000}, {{'P', 716}, -500000}, {{'P', 717}, 500000},
-    {{'M', 115}, -480000}, {{'M', 315}, 0},       {{'M', 126}, 400000}, {{'M', 326}, 0},       {{'M', 127}, 380000},
-    {{'M', 327}, 0},       {{'P', 666}, 0},       {{'P', 766}, 400000}, {{'P', 667}, 0},       {{'P', 767}, 400000},
-    {{'P', 668}, 50000},   {{'P', 768}, 100000},  {{'P', 669}, 50000},  {{'P', 769}, 100000},
+    {{'M', 955}, 14},      {{'P', 616}, -500000}, {{'P', 617}, 500000},  {{'P', 716}, -500000}, {{'P', 717}, 500000},
+    {{'M', 115}, -480000}, {{'M', 315}, 0},       {{'M', 126}, 400000},  {{'M', 326}, 0},       {{'M', 127}, 380000},
+    {{'M', 327}, 0},       {{'P', 666}, 0},       {{'P', 766}, -400000}, {{'P', 667}, 0},       {{'P', 767}, 400000},
+    {{'P', 668}, 50000},   {{'P', 768}, -100000}, {{'P', 669}, 50000},   {{'P', 769}, 100000},
 };
 
 /// As type k with the two stage motors exchanged; motor 1 reaches further.
 const std::vector<Setting> kSettingsG = {
-    {{'M', 955}, 13},     {{'P', 616}, -750000}, {{'P', 617}, 750000}, {{'P', 716}, -500000}, {{'P', 717}, 500000},
-    {{'M', 115}, 0},      {{'M', 315}, -480000}, {{'M', 126}, 0},      {{'M', 326}, 400000},  {{'M', 127}, 0},
-    {{'M', 327}, 380000}, {{'P', 666}, 400000},  {{'P', 766}, 0},      {{'P', 667}, 400000},  {{'P', 767}, 0},
-    {{'P', 668}, 100000}, {{'P', 768}, 50000},   {{'P', 669}, 100000}, {{'P', 769}, 50000},
+    {{'M', 955}, 13},      {{'P', 616}, -750000}, {{'P', 617}, 750000}, {{'P', 716}, -500000}, {{'P', 717}, 500000},
+    {{'M', 115}, 0},       {{'M', 315}, -480000}, {{'M', 126}, 0},      {{'M', 326}, 400000},  {{'M', 127}, 0},
+    {{'M', 327}, 380000},  {{'P', 666}, -400000}, {{'P', 766}, 0},      {{'P', 667}, 400000},  {{'P', 767}, 0},
+    {{'P', 668}, -100000}, {{'P', 768}, 50000},   {{'P', 669}, 100000}, {{'P', 769}, 50000},
 };
 
 const Wiring kWirings[] = {

@@ -29,6 +29,7 @@ struct StageMotor {
     Variable target;      // counts / 10000
     Variable lockRelease; // 1 lets the axis go
     Variable lockSensor;
+    std::array<Variable, 2> rampLoad, mediaLoad; // counts, by drive face
 };
 
 struct Setting {
@@ -50,6 +51,7 @@ struct Wiring {
     Variable moveDone;
     Variable moveOrder; // 0 both together, 2 or 4 firstAxis first, 1 or 3 the other one
     Variable homingDone;
+    Variable hubSize; // mm
 
     int spindleMotor;
     Variable countsPerTurn;
