@@ -36,7 +36,8 @@ int32_t vmxt7300align_driveState(uint32_t session, int16_t on);
 int32_t vmxt7300align_driveState_Q(uint32_t session, int16_t* on);
 int32_t vmxt7300align_hgaFace_Q(uint32_t session, int16_t* face);
 
-/* As the functions of tkr7840.h. The calibration is that of the face, and is kept over a power-off by storeData. */
+/* As the functions of tkr7840.h. The calibration is that of the face, and is kept over a power-off by storeData.
+   The head is lifted on its way to the disk and home; while the drive is on, it is lowered again over the disk. */
 int32_t vmxt7300align_spinstandType_Q(uint32_t session, int16_t* type);
 int32_t vmxt7300align_spindleRPM(uint32_t session, double rpm);
 int32_t vmxt7300align_spindleRPM_Q(uint32_t session, double* rpm);
@@ -59,9 +60,11 @@ int32_t vmxt7300align_hgaCassetteDimension(uint32_t session, double x, double y,
 int32_t vmxt7300align_hgaCassetteDimension_Q(uint32_t session, double* x, double* y, int16_t* count, double* formX,
                                              double* formY);
 
-/* Unloads the head, and leaves it so. Directions 0 to 3 are +X, -X, +Y and -Y as the spinstand counts. */
+/* Unloads the head, and leaves it so until the next drive-on.
+   Directions 0 to 3 are +X, -X, +Y and -Y as the spinstand counts. */
 int32_t vmxt7300align_stageJog(uint32_t session, double distance, int16_t direction);
-/* These counts rise away from the spindle and to positive skews, on the face of the last drive-on. */
+/* These counts rise away from the spindle and to positive skews, on the face of the last drive-on. A head that
+   flies stays loaded, so the place must lie on the disk. */
 int32_t vmxt7300align_stageCounter(uint32_t session, double x, double y);
 int32_t vmxt7300align_stageCounter_Q(uint32_t session, double* x, double* y);
 

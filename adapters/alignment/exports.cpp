@@ -109,12 +109,12 @@ int32_t vmxt7300align_spindleRPMRange_Q(uint32_t session, double* minimum, doubl
     return driver(session, tkr7840_RPMRange_Q, minimum, maximum);
 }
 int32_t vmxt7300align_radiusSkew(uint32_t session, double radius, double skew) {
-    return call(session, [=](Session& it) { it.spinstand.seek(radius, skew); });
+    return call(session, &Session::radiusSkew, radius, skew);
 }
 int32_t vmxt7300align_radiusSkew_Q(uint32_t session, double* radius, double* skew) {
     return driver(session, tkr7840_seekPosition_Q, radius, skew);
 }
-int32_t vmxt7300align_homePosition(uint32_t session) { return driver(session, tkr7840_homePosition); }
+int32_t vmxt7300align_homePosition(uint32_t session) { return call(session, &Session::homePosition); }
 int32_t vmxt7300align_calData(uint32_t session, double x, double y) { return driver(session, tkr7840_calData, x, y); }
 int32_t vmxt7300align_calData_Q(uint32_t session, double* x, double* y) {
     return driver(session, tkr7840_calData_Q, x, y);

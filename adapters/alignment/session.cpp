@@ -67,6 +67,19 @@ bool CAlignSession::awaitHeadLoad(std::int16_t loaded) {
     return platform::pollUntil(kHeadLoadTimeout, [&] { return headLoadState() == loaded; });
 }
 
+void CAlignSession::liftHead() {
+    if (headLoadState() != 1) return;
+    tkr7840_headLoad(spinstand.session(), 0);
+    if (awaitHeadLoad(0)) return;
+    tkr7840_headLoad(spinstand.session(), 0);
+    throw Failure{kTimeout};
+}
+
+void CAlignSession::lowerHead() {
+    spinstand.call(tkr7840_headLoad, 1);
+    if (!awaitHeadLoad(1)) throw Failure{kTimeout};
+}
+
 void CAlignSession::setDriveState(std::int16_t on) {
     if (!on) {
         headLoaded_ = false;
@@ -82,8 +95,7 @@ void CAlignSession::setDriveState(std::int16_t on) {
     spinstand.call(tkr7840_driveFace, face);
     spinstand.call(tkr7840_spindleDirection, face);
     spinstand.call(tkr7840_spindleMotor, 1);
-    spinstand.call(tkr7840_headLoad, 1);
-    if (!awaitHeadLoad(1)) throw Failure{kTimeout};
+    lowerHead();
     headLoaded_ = true;
     face_ = face;
 }
@@ -94,14 +106,37 @@ std::int16_t CAlignSession::driveStateQ() {
     return on != 0 || spinstand.ask(tkr7840_spindleMotor_Q) != 0 || headLoadState() != 0;
 }
 
+/// Without a cassette nobody knows where the head is.
+bool CAlignSession::isOverDisk() const {
+    double radius = 0, skew = 0;
+    const Status status = tkr7840_seekPosition_Q(spinstand.session(), &radius, &skew);
+    if (status != kCassetteUndefined) check(status);
+    return radiusMin_ <= radius && radius <= radiusMax_;
+}
+
+/// Only a head that flies already is moved as it is. At home it is lowered, too, but beside the disk.
+void CAlignSession::carryHead(const std::function<void()>& move) {
+    if (!headLoaded_ || !isOverDisk()) liftHead();
+    move();
+    if (headLoaded_ && headLoadState() != 1 && isOverDisk()) lowerHead();
+}
+
+void CAlignSession::radiusSkew(double radius, double skew) {
+    carryHead([&] { spinstand.seek(radius, skew); });
+}
+
+void CAlignSession::moveStageTo(double x, double y) {
+    carryHead([&] { spinstand.stage(signs()).moveToCounters({x, y}); });
+}
+
+void CAlignSession::homePosition() {
+    liftHead();
+    spinstand.call(tkr7840_homePosition);
+}
+
 void CAlignSession::stageJog(double distance, std::int16_t direction) {
-    if (headLoadState() == 1) {
-        tkr7840_headLoad(spinstand.session(), 0);
-        if (!awaitHeadLoad(0)) {
-            tkr7840_headLoad(spinstand.session(), 0);
-            throw Failure{kTimeout};
-        }
-    }
+    headLoaded_ = false;
+    liftHead();
     const alignment::Distance steps[] = {{distance, 0}, {-distance, 0}, {0, distance}, {0, -distance}};
     if (0 <= direction && direction < std::ssize(steps)) spinstand.stage({}).stageJog(steps[direction]);
 }

@@ -9,6 +9,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 
@@ -25,8 +26,10 @@ public:
     std::int16_t driveStateQ();
     std::int16_t hgaFace() const;
 
+    void radiusSkew(double radius, double skew);
+    void homePosition();
     void stageJog(double distance, std::int16_t direction);
-    void moveStageTo(double x, double y) const { spinstand.stage(signs()).moveToCounters({x, y}); }
+    void moveStageTo(double x, double y);
     void stageCounters(double* x, double* y) const;
 
     void assumRadius(double radius);
@@ -49,13 +52,17 @@ private:
     alignment::Signs signs() const { return signs_[face_]; }
     std::int16_t headLoadState();
     bool awaitHeadLoad(std::int16_t loaded);
+    void liftHead();
+    void lowerHead();
+    bool isOverDisk() const;
+    void carryHead(const std::function<void()>& move);
 
     /// For a debugger: no function reads it.
     platform::ErrorQueue<RecordedError> errorQueue_{kRecordedErrors, platform::QueueOrder::oldestFirst,
                                                     platform::WhenFull::noteInPlace};
     std::array<alignment::Signs, 2> signs_;
-    std::int16_t face_ = 0; // of the last drive-on
-    bool headLoaded_ = false;
+    std::int16_t face_ = 0;   // of the last drive-on
+    bool headLoaded_ = false; // it is to fly whenever it is over the disk
     double assumedRadius_ = 0, radiusMin_ = 0, radiusMax_ = 0;
 };
 
