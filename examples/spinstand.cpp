@@ -30,13 +30,22 @@ public:
     std::uint32_t session = 0;
 };
 
-/// A cassette without a definition file: where the head sits in it, and its outline towards the spindle; metres.
+/// The head of the simulated bench; metres.
 void selectCassette(const Spinstand& spinstand) {
-    const double x[] = {0.005, 0.005};
-    const double y[] = {-0.005, -0.035};
-    spinstand.check(tkr7300ss_hgaCassetteDimension(spinstand.session, 0.01, -0.005, 2, x, y));
-    spinstand.check(tkr7300ss_hgaDimension(spinstand.session, 0.005, 0.001, 0.002, 0, 0.005));
-    spinstand.check(tkr7300ss_hgaCassette(spinstand.session, "PLAINJIG1"));
+    spinstand.check(tkr7300ss_hgaDimension(spinstand.session, 0.06, 0.001, 0.002, 0, 0.005));
+    spinstand.check(tkr7300ss_hgaCassette(spinstand.session, "K7846_88137"));
+}
+
+/// A head flies only over a disk that turns its way, and it must be lifted to pass the disk's edge.
+void loadHead(const Spinstand& spinstand, std::int32_t track) {
+    std::int16_t isUp = 0;
+    spinstand.check(tkr7300ss_headFaceDir_Q(spinstand.session, &isUp));
+    spinstand.check(tkr7300ss_driveFace(spinstand.session, !isUp));
+    spinstand.check(tkr7300ss_rpm(spinstand.session, !isUp, 7200));
+    spinstand.check(tkr7300ss_motor(spinstand.session, 1));
+    spinstand.check(tkr7300ss_headLoad(spinstand.session, 0));
+    spinstand.check(tkr7300ss_track(spinstand.session, track));
+    spinstand.check(tkr7300ss_headLoad(spinstand.session, 1));
 }
 
 } // namespace
@@ -46,11 +55,9 @@ void tracksOfTheSpinstand() {
     std::fflush(stdout); // its start takes a while
     Spinstand spinstand;
     selectCassette(spinstand);
-    spinstand.check(tkr7300ss_rpm(spinstand.session, 1, 7200));
-    spinstand.check(tkr7300ss_motor(spinstand.session, 1)); // the head flies only over a disk that turns
-    spinstand.check(tkr7300ss_headLoad(spinstand.session, 1));
+    loadHead(spinstand, 250000);
 
-    for (std::int32_t track : {0, 250000, 500000, 1000000}) {
+    for (std::int32_t track : {250000, 500000, 750000, 1000000}) {
         double radius = 0;
         double skew = 0;
         spinstand.check(tkr7300ss_track(spinstand.session, track));

@@ -31,6 +31,7 @@ TEST_F(Adapter, AResetLeavesTheSpinstandReadyForADisk) {
 
 TEST_F(Adapter, ATrackIsAPlaceOnTheDisk) {
     openAdapter();
+    ASSERT_EQ(tkr7300ss_headLoad(adapter, 0), 0);
     ASSERT_EQ(tkr7300ss_hgaCassette(adapter, test::kCassette), 0);
     ASSERT_EQ(tkr7300ss_hgaDimension(adapter, 0.005, 0.001, 0.002, 0, 0.005), 0);
     machine->startLog();
@@ -59,6 +60,7 @@ TEST_F(Adapter, EveryTypeReachesItsTracksOnBothFaces) {
         ASSERT_EQ(tkr7300ss_hgaCassette(adapter, test::kCassette), 0);
         ASSERT_EQ(tkr7300ss_hgaDimension(adapter, 0.005, 0.001, 0.002, 0, 0.005), 0);
         ASSERT_EQ(tkr7300ss_motor(adapter, 1), 0);
+        ASSERT_EQ(tkr7300ss_headLoad(adapter, 0), 0);
         for (std::int16_t face : {1, 0}) {
             ASSERT_EQ(tkr7300ss_driveFace(adapter, face), 0);
             for (auto [track, place] : {std::pair(0, 0.0475), {1000000, 0.03}}) {

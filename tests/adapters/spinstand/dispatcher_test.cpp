@@ -87,6 +87,7 @@ TEST_F(Dispatcher, ACloseWaitsForTheCallThatRuns) {
 
 TEST_F(Dispatcher, TheMotorGetsDirectionAndSpeedEachTime) {
     openAdapter();
+    ASSERT_EQ(tkr7300ss_headLoad(adapter, 0), 0);
     const auto sentBy = [this](std::int16_t on) {
         machine->startLog();
         EXPECT_EQ(tkr7300ss_motor(adapter, on), 0);

@@ -214,6 +214,7 @@ TEST_F(ComponentLoading, AHeadIsNotDraggedOverAStoppedDiskOrWithoutItsCassette) 
 
 TEST_F(ComponentLoading, AHeadBeyondTheRadiiOfTheDiskIsFetchedOnlyWithoutTheRestriction) {
     prepare();
+    environment_.expectHarm("crosses the edge"); // the program has asked for it
     const SsRadiusSkew beyond = {0.048, 25};
     for (bool restricted : {false, true}) {
         load();

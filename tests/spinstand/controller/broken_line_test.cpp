@@ -23,7 +23,7 @@ protected:
             machine->plugCable();
             if (wasThrough || status == 0) return;
             ASSERT_EQ(get("k"), 0);
-            if (isHomed_) control->reset(true);
+            if (isHomed_) home();
         }
     }
 

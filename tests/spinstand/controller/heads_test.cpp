@@ -14,7 +14,9 @@ class Heads : public test::SpinstandTest {};
 constexpr char kTiltLoader[] = "M56=0";
 
 TEST_F(Heads, LoadAndUnload) {
-    open("k");
+    open("k", "", false);
+    control->reset(true);
+    machine->startLog();
     control->headLoad(false);
     EXPECT_EQ(ask<std::int16_t>(&CControl::headLoad_Q), 0);
     control->headLoad(true);
@@ -33,8 +35,9 @@ TEST_F(Heads, SettleOnlyAfterARealLoad) {
     using platform::Clock;
     using namespace std::chrono_literals;
     open("k");
+    control->headLoad(true);
     control->settlingTime(kSettleHead, 60);
-    control->headLoad(true); // is loaded since the reset
+    control->headLoad(true);
     const auto start = Clock::now();
     control->wai();
     EXPECT_LT(Clock::now() - start, 50s);

@@ -18,7 +18,7 @@ TEST_F(RealLine, ResetsMovesAndCloses) {
     environment_.bench("ASRL1::INSTR tty=" + terminal.name());
 
     ASSERT_EQ(get("k"), 0);
-    control->reset(true);
+    home();
     control->XYPosition(0.03, 0.01, kBothAxes);
     control->stageLock(true, kBothAxes);
     double x = 0;

@@ -43,12 +43,18 @@ protected:
         if (control) library_->function<decltype(&CControl_releaseClassPtr)>("CControl_releaseClassPtr")(&control);
     }
 
-    /// A spinstand with its controller object, homed if wanted, and an empty log.
+    /// A spinstand with its controller object, homed if wanted, its head lifted, and an empty log.
     void open(const std::string& type, const std::string& settings = "", bool homed = true) {
         bench(type, settings);
         ASSERT_EQ(get(type), 0);
-        if (homed) control->reset(true);
+        if (homed) home();
         machine->startLog();
+    }
+
+    /// The reset lowers the head at home, where no move may take it along.
+    void home() {
+        control->reset(true);
+        control->headLoad(false);
     }
 
     /// The lines since the log began that were no mere questions.

@@ -74,7 +74,8 @@ TEST_F(Start, WithoutALineOrAStoppedSpindle) {
 TEST_F(Start, AHomingResetWorksOnEveryType) {
     for (const char* type : {"k", "h", "n", "g"}) {
         SCOPED_TRACE(type);
-        open(type);
+        open(type, "", false);
+        control->reset(true);
         EXPECT_EQ(ask<std::int16_t>(&CControl::headLoad_Q), 1);
         EXPECT_EQ(ask<std::int16_t>(&CControl::diskClamp_Q), 0);
         release();
@@ -102,6 +103,7 @@ TEST_F(Start, ACloseThatFailsLeavesTheMachineAsSafeAsItCan) {
         open("k");
         control->spindleMotor(true);
         control->XYCounter(200000, 0, kBothAxes);
+        control->headLoad(true);
         control->timeOutSpindle(5000);
         machine->fail(rig::Fault::refuse, row.refused, row.times);
         machine->set(row.variable, row.value);

@@ -32,9 +32,11 @@ protected:
 )");
     }
 
+    /// With the head lifted, so that the stage may go anywhere.
     void openDriver() {
         spinstand();
         ASSERT_EQ(tkr7840_init(kLine, 1, 1, &session), 0);
+        ASSERT_EQ(tkr7840_headLoad(session, 0), 0);
     }
 
     void selectCassette() {

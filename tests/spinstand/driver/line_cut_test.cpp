@@ -51,6 +51,7 @@ protected:
     void openAnew() {
         machine->plugCable();
         EXPECT_EQ(tkr7840_init(kLine, 1, 1, &session), 0);
+        EXPECT_EQ(tkr7840_headLoad(session, 0), 0);
     }
 };
 

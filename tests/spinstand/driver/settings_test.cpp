@@ -33,10 +33,11 @@ protected:
 TEST_F(Settings, ReadBack) {
     openDriver();
     readBack<std::int16_t>({
+        SETTING(headLoad, 1),
+        SETTING(headLoad, 0),
         SETTING(diskClamp, 1),
         SETTING(spindleDirection, 1),
         SETTING(spindleMotor, 1),
-        SETTING(headLoad, 0),
         SETTING(unclampOnStop, 1),
         SETTING(stageLimitation, 0),
         SETTING(diskSizeLimitation, 0),

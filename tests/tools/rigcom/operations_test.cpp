@@ -147,7 +147,7 @@ TEST_F(RigcomOperations, EachFamilyGetsItsOwnCommands) {
 #undef CALL
     };
     for (bool isFamilyA : {true, false}) {
-        open(isFamilyA ? "type=k set=I569=123" : "type=h");
+        open(isFamilyA ? "type=k set=I569=123 disk=0" : "type=h disk=0"); // no head would survive this
         for (const auto& [call, familyA, familyF] : cases) {
             EXPECT_EQ(call(), 0) << familyA;
             EXPECT_EQ(withoutRepeats(takeTraffic()), isFamilyA ? familyA : familyF);

@@ -26,7 +26,7 @@ class Steptrial : public testing::Test, protected test::SpinstandBench, protecte
 protected:
     void start(const std::string& options = "type=k") {
         main.reset();
-        powerOn(options);
+        powerOn(options + " disk=0"); // as the program asks of its operator
         main.emplace();
         main->show();
         takeTraffic();
@@ -180,7 +180,7 @@ TEST_F(Steptrial, AFailedLoadTestStopsLiftsTheHeadAndRestoresTheSpeed) {
 }
 
 TEST_F(Steptrial, TheUnloadTestTakesTheHeadBackHome) {
-    powerOn();
+    powerOn("disk=0");
     Trial trial([](std::int32_t, const std::string& text) { ADD_FAILURE() << text; });
     trial.openDriver();
     takeMoves();
