@@ -463,8 +463,13 @@ int32_t tkr7300ss_microPosContCoef_Q(uint32_t /*session*/, double* coefficient) 
 
 int32_t tkr7300ss_hgaCassetteDimension(uint32_t session, double offsetX, double offsetY, int16_t count, const double* x,
                                        const double* y) {
-    const Status result = call(session, tkr7840_hgaCassetteOffset, offsetX, offsetY);
-    return result == 0 ? call(session, tkr7840_hgaCassetteForm, count, x, y) : result;
+    double formerX = 0, formerY = 0;
+    Status result = call(session, tkr7840_hgaCassetteOffset_Q, &formerX, &formerY);
+    if (result == 0) result = call(session, tkr7840_hgaCassetteOffset, offsetX, offsetY);
+    if (result != 0) return result;
+    result = call(session, tkr7840_hgaCassetteForm, count, x, y);
+    if (result != 0) call(session, tkr7840_hgaCassetteOffset, formerX, formerY); // it belongs to the former outline
+    return result;
 }
 
 int32_t tkr7300ss_hgaCassetteDimension_Q(uint32_t session, double* offsetX, double* offsetY, int16_t* count, double* x,

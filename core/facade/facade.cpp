@@ -101,9 +101,9 @@ void CTkr7300::reset(std::int32_t* statuses) {
     sequencer.context.endRun();
     errorCallback_ = {};
     reporting(statuses, [&] {
-        drive.close();
-        // A module that will not give up a pattern is the one that needs the reset most.
+        // A spinstand that will not switch off, or a module that will not give up a pattern, needs the reset most.
         FirstError first;
+        first.attempt([&] { drive.close(); });
         first.attempt([&] { sequencer.close(); });
         first.attempt([&] {
             system_.reset(count_, records_.data());

@@ -20,6 +20,8 @@ using std::uint16_t;
 
 constexpr double kMinSkew = -60, kMaxSkew = 30;
 constexpr double kLargestDisk = 0.13;
+constexpr double kRounding = 1e-12;  // of the radius of a track
+constexpr double kStageError = 1e-6; // by which a track at an edge of the disk may be measured beyond it
 constexpr int32_t kMostTracks = 1'000'000;
 
 constexpr int32_t kDefaultRpm = 5400;
@@ -84,6 +86,7 @@ void CTkr7300Drv::setDriveDefault(double* inputRange, double* pwReference) {
     std::lock_guard lock(mutex_);
     tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { driveState(0); });
     spindleSpeed(kDefaultRpm);
+    spindleKnown_ = true;
     tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { headLoad(0, 0); });
     driveConfigPivot(kDefaultPivot, kDefaultPivot);
 
@@ -109,10 +112,23 @@ int32_t CTkr7300Drv::getMaxTrack() const {
     return maxTrack;
 }
 
-bool CTkr7300Drv::isHeadOnDisk() const { return checkOnDisk(system_->qryHeadRadius()); }
+bool CTkr7300Drv::isHeadOnDisk() const {
+    return placeKnown_ && within(system_->qryHeadRadius(), minRadius_ - kStageError, maxRadius_ + kStageError);
+}
 
 bool CTkr7300Drv::isAllowed(double radius) const {
     return within(radius, minRadius_, restrictToDisk_ ? maxRadius_ : std::numeric_limits<double>::max());
+}
+
+/// The data area may still be that of a larger disk, and the spinstand does not know the size of this one.
+void CTkr7300Drv::requireTrack(int32_t number) const {
+    double innerRadius = 0, pitch = 0, radius = 0, skew = 0;
+    int32_t maxTrack = 0;
+    system_->qrySsDataArea(&innerRadius, &maxTrack, &pitch);
+    kSource.require(within(number, 0, maxTrack));
+    if (!restrictToDisk_ || innerRadius + maxTrack * pitch <= maxRadius_) return;
+    system_->convSsTrack2RadiusSkew(number, &radius, &skew);
+    kSource.require(radius <= maxRadius_ + kRounding);
 }
 
 void CTkr7300Drv::requirePosition(Position position) const {
@@ -130,8 +146,10 @@ void CTkr7300Drv::requireVelocity(double velocity) const {
 
 void CTkr7300Drv::track(int32_t number) {
     std::lock_guard lock(mutex_);
-    kSource.require(within(number, 0, getMaxTrack()));
+    requireTrack(number);
+    if (!placeKnown_) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "Head Position Unknown");
     if ((restrictToDisk_ && !isHeadOnDisk()) || !system_->qrySsMotor()) return;
+    leavePlace(/*forTheDisk=*/true);
     system_->setSsSeekTrack(number);
     updateHeadPosNotHome(true);
 }
@@ -139,40 +157,62 @@ void CTkr7300Drv::track(int32_t number) {
 void CTkr7300Drv::headPosition(double radius, double skew, uint16_t internal, uint16_t) {
     std::lock_guard lock(mutex_);
     requirePosition({radius, skew});
-    // A loaded head must not be carried over the edge of the disk.
-    if (restrictToDisk_ && !internal && !isHeadOnDisk()) headLoad(0, 1);
-    if (atHome_) updateDriveFace();
-    system_->setSsHeadPos(radius, skew, 1);
+    if (!internal && mustLiftToMove()) headLoad(0, 1);
+    if (atHome_ || !placeKnown_) updateDriveFace();
+    const bool wasAtHome = atHome_;
+    leavePlace(checkOnDisk(radius));
+    try {
+        system_->setSsHeadPos(radius, skew, 1);
+    } catch (const CTestErrorInfo& error) {
+        // Nothing moves without a cassette, and one is taken only at home.
+        if (wasAtHome && error.qryCode() == tkr7300_ERROR_NDEF_HGA) atHome_ = placeKnown_ = true;
+        throw;
+    }
     updateHeadPosNotHome();
 }
 
+/// A lowered head must not be carried over the edge of the disk, nor over a disk that stands.
+bool CTkr7300Drv::mustLiftToMove() const {
+    if (!restrictToDisk_) return !placeKnown_;
+    return !isHeadOnDisk() || (!driveOn_ && system_->qryHeadLoad() && !system_->qrySsMotor());
+}
+
+/// Comes before every move. One that fails leaves the head anywhere on its way, which is on the disk if both ends are.
+void CTkr7300Drv::leavePlace(bool forTheDisk) {
+    placeKnown_ = forTheDisk && isHeadOnDisk();
+    atHome_ = trackPositioned_ = false;
+}
+
 void CTkr7300Drv::moveHeadToHome() {
+    leavePlace();
     system_->moveSsHomePos();
     updateHeadPosAtHome();
 }
 
 void CTkr7300Drv::moveHeadToRampLoadPosition() {
+    leavePlace();
     system_->moveSsToRampLoadPosition();
     updateHeadPosNotHome();
 }
 
 void CTkr7300Drv::moveHeadToMediaLoadPosition() {
+    leavePlace();
     system_->moveSsToMediaLoadPosition();
     updateHeadPosNotHome();
 }
 
 void CTkr7300Drv::updateHeadPosAtHome() {
-    atHome_ = true;
+    atHome_ = placeKnown_ = true;
     reported_ = {kHomeRadius, 0};
     system_->updateHeadPositionInfo(kHomeRadius, 0, false);
     system_->updateFinePositionInfo(false);
 }
 
 void CTkr7300Drv::updateHeadPosNotHome(bool byTrack) {
-    atHome_ = false;
-    trackPositioned_ = byTrack;
     Position position;
     system_->qrySsHeadPos(&position.radius, &position.skew);
+    placeKnown_ = true;
+    trackPositioned_ = byTrack;
     if (position == reported_) return;
     reported_ = {}; // until all has been told, so that the next move tries again
     const bool onDisk = checkOnDisk(position.radius);

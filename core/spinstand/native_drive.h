@@ -50,11 +50,14 @@ private:
     bool checkOnDisk(double radius) const { return minRadius_ <= radius && radius <= maxRadius_; }
     bool isHeadOnDisk() const;
     bool isAllowed(double radius) const;
+    void requireTrack(std::int32_t number) const;
     void requirePosition(Position position) const;
     void requireVelocity(double velocity) const;
     void requireLoadType(std::int16_t type) const;
     bool offers(std::int16_t loadType) const;
 
+    bool mustLiftToMove() const;
+    void leavePlace(bool forTheDisk = false);
     void moveHeadToHome();
     void moveHeadToRampLoadPosition();
     void moveHeadToMediaLoadPosition();
@@ -64,12 +67,14 @@ private:
 
     void changeMotorState(MotorState state, bool withHead);
     void forgetOldFault();
+    void startMotor();
     void updateDriveFace();
     void switchOn();
     void switchOff();
     bool spinsBeforeLoad() const { return !load_.isStatic() || loadType_ == kRampLoad; }
     bool loadsStepByStep() const;
     void requireSpinning(const char* description = "");
+    void switchLoader(bool load, std::int32_t speed);
     void loadAtOnce();
     void rescueHead();
     void headLoadSeq();
@@ -100,6 +105,8 @@ private:
     double rampVelocity_ = 0;
 
     bool atHome_ = true;
+    bool placeKnown_ = true;   // false after a move that failed and may have crossed the edge of the disk
+    bool spindleKnown_ = true; // false after a change of face or a passing speed that failed: both are sent again
     bool trackPositioned_ = false;
     Position reported_; // to the aggregate
 };

@@ -17,21 +17,30 @@ void CTkr7300Drv::driveState(uint16_t on) {
     std::lock_guard lock(mutex_);
     if (!on) return switchOff();
     const bool loaded = headLoad_Q(0), spinning = motorState_Q();
+    if (loaded && spinning && isHeadOnDisk() && spindleKnown_) {
+        if (!driveOn_) system_->setOutputState(1); // a fault or a failed switching off has taken the currents
+        driveOn_ = true;
+        return;
+    }
     driveOn_ = true;
-    if (!loaded || !spinning) undoingOnFailure([&] { switchOn(); }, [&] { switchOff(); });
+    undoingOnFailure([&] { switchOn(); }, [&] { switchOff(); });
 }
 
-/// Asks nothing first: the drive counts as off and the currents go also when the spinstand no longer answers.
+/// Asks nothing first: the drive counts as off and the currents go also when the spinstand no longer answers. The
+/// spindle goes on only under a head that may still be down.
 void CTkr7300Drv::switchOff() {
     driveOn_ = false;
-    headLoad(0, 0);
-    if (spinsBeforeLoad()) motorState(0);
+    FirstError first;
+    first.attempt([&] { headLoad(0, 0); });
+    const bool unloadHasStopped = !first.occurred() && !spinsBeforeLoad() && unload_.isStatic() && loadsStepByStep();
+    if (!unloadHasStopped) first.attempt([&] { motorState(0); });
+    first.raise();
 }
 
 void CTkr7300Drv::switchOn() {
     if (!system_->qrySsLoadable()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "Head Not Loadable");
     if (spinsBeforeLoad()) {
-        if (headLoad_Q(0)) system_->setHeadLoad(0, load_.speed);
+        if (headLoad_Q(0)) switchLoader(false, load_.speed);
         motorState(1);
     }
     headLoad(1, 0);
@@ -47,7 +56,11 @@ void CTkr7300Drv::close() {
     if (!system_) return;
     // The spinstand is closed or reset next, and no status check may meet it then.
     polledDriveState_ = false;
-    tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { switchOff(); });
+    followedBy([&] { tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { switchOff(); }); },
+               [&] { // a reset that fails half-way leaves its own speed, and a head that was not at home anywhere
+                   placeKnown_ = atHome_;
+                   spindleKnown_ = false;
+               });
 }
 
 void CTkr7300Drv::checkDriveOn() const {
@@ -101,12 +114,19 @@ void CTkr7300Drv::changeMotorState(MotorState state, bool withHead) {
     if (start) {
         forgetOldFault();
         system_->setSsDiskClamp(1);
-        system_->setSsMotor(1);
+        undoingOnFailure([&] { startMotor(); }, [&] { system_->setSsMotor(0); });
+        driveOn_ = true;
     } else {
+        driveOn_ = false;
         system_->setSsMotor(0);
         system_->setSsDiskClamp(state == MotorState::stopClamped);
     }
-    driveOn_ = start;
+}
+
+/// A spinstand that has not been homed takes the command and does nothing.
+void CTkr7300Drv::startMotor() {
+    system_->setSsMotor(1);
+    requireSpinning();
 }
 
 /// Reading the status clears it, so the next check does not take what happened before a start for a new fault.
@@ -129,20 +149,22 @@ int16_t CTkr7300Drv::hgaFace_Q() const { return !locked()->isHlmUpFace(0); }
 void CTkr7300Drv::updateDriveFace() {
     const bool up = system_->isHlmUpFace(1), wasUp = system_->isSsDrvUpFace();
     system_->setHeadPosContPol(up);
-    if (up == wasUp) return;
+    if (up == wasUp && spindleKnown_) return;
 
+    spindleKnown_ = false;
     const bool loaded = system_->qryHeadLoad();
-    if (loaded) system_->setHeadLoad(0, load_.speed);
+    if (loaded) switchLoader(false, load_.speed);
     const bool spinning = system_->qrySsMotor();
     if (spinning) system_->setSsMotor(0);
     system_->setSsDriveFace(up);
     system_->setRpm(system_->qryRpm());
     system_->setSsSpindleAccel(system_->qrySsSpindleAccel());
+    spindleKnown_ = true;
     if (spinning) {
         forgetOldFault();
-        system_->setSsMotor(1);
+        startMotor();
     }
-    if (loaded) system_->setHeadLoad(1, load_.speed);
+    if (loaded) switchLoader(true, load_.speed);
 }
 
 // Loading and unloading
@@ -166,11 +188,18 @@ uint16_t CTkr7300Drv::headLoad_Q(uint16_t raw) const {
     return system_->qryHeadLoad() && (raw || !atHome_);
 }
 
+void CTkr7300Drv::switchLoader(bool load, int32_t speed) {
+    undoingOnFailure([&] { system_->setHeadLoad(load, speed); },
+                     [&] {
+                         if (speed > 0) spindleKnown_ = false;
+                     });
+}
+
 void CTkr7300Drv::loadAtOnce() {
     if (!atHome_) {
         Position position;
         system_->qrySsHeadPos(&position.radius, &position.skew);
-        if (!isAllowed(position.radius)) kSource.raise(tkr7300_ERROR_INV_POSITION);
+        if (!placeKnown_ || !isAllowed(position.radius)) kSource.raise(tkr7300_ERROR_INV_POSITION);
     }
     undoingOnFailure(
         [&] {
@@ -186,8 +215,11 @@ void CTkr7300Drv::loadAtOnce() {
 /// After an unload sequence that failed. A head that will not lift is not moved.
 void CTkr7300Drv::rescueHead() {
     ignoreErrors([&] { system_->setOutputState(0); });
-    system_->setHeadLoad(0, unload_.speed);
-    if (!atHome_) moveHeadToHome();
+    const auto lift = [&] { system_->setHeadLoad(0, kPresentSpeed); };
+    if (unload_.speed > 0) ignoreErrors([&] { switchLoader(false, unload_.speed); });
+    lift(); // also when the spindle cannot be brought to that speed
+    // At home the spinstand lowers the head. If it fails behind that, nobody knows that the head is clear of the disk.
+    if (!atHome_) undoingOnFailure([&] { moveHeadToHome(); }, lift);
 }
 
 /// Otherwise the spinstand has sequences of its own.
@@ -211,9 +243,12 @@ void CTkr7300Drv::headLoadSeq() {
         requireSpinning("headLoadSeq");
         if (isHeadOnDisk()) return;
         if (!system_->qrySsHeadLoadSequenceSupport()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "headLoadSeq");
+        requireTrack(0); // the outermost, for the sequence may end on any
+        const bool byTrack = trackPositioned_;
+        leavePlace();
+        system_->updateHeadLoadInfo(1); // also if the sequence fails half-way
         system_->setSsHeadLoadSequence();
-        system_->updateHeadLoadInfo(1);
-        updateHeadPosNotHome(trackPositioned_);
+        updateHeadPosNotHome(byTrack);
     }
     driveOn_ = true;
 }
@@ -221,15 +256,16 @@ void CTkr7300Drv::headLoadSeq() {
 void CTkr7300Drv::headDynamicStaticLoadSeq() {
     const bool isStatic = load_.isStatic();
     if (!isStatic) requireSpinning();
-    if (system_->qryHeadLoad()) system_->setHeadLoad(0, unload_.speed);
+    afterLoadByRadiusSkew_ ? requirePosition(afterLoad_) : requireTrack(afterLoadTrack_);
+    if (system_->qryHeadLoad()) switchLoader(false, unload_.speed);
     if (isStatic && system_->qrySsMotor()) system_->setSsMotor(0);
     updateDriveFace();
     if (isStatic) system_->setSsDiskClamp(1);
     headPosition(load_.position.radius, load_.position.skew, 1, 0);
-    system_->setHeadLoad(1, load_.speed);
+    switchLoader(true, load_.speed);
     if (isStatic) {
         forgetOldFault();
-        system_->setSsMotor(1);
+        startMotor();
     }
     if (afterLoadByRadiusSkew_)
         headPosition(afterLoad_.radius, afterLoad_.skew, 1, 1);
@@ -240,6 +276,7 @@ void CTkr7300Drv::headDynamicStaticLoadSeq() {
 void CTkr7300Drv::headRampLoadSeq() {
     requireSpinning();
     requireLoadType(kRampLoad);
+    requirePosition(afterRampLoad_);
     if (system_->qryHeadLoad()) system_->setHeadLoad(0, kPresentSpeed);
     updateDriveFace();
     moveHeadToRampLoadPosition();
@@ -250,20 +287,25 @@ void CTkr7300Drv::headRampLoadSeq() {
 
 void CTkr7300Drv::moveAtRampVelocity(void (CTkr7300Drv::*move)()) {
     const double usual = headPositionVelocity_Q();
+    const auto putBack = [&] { system_->setSsHeadPositionVelocity(usual); };
     followedBy(
         [&] {
             system_->setSsHeadPositionVelocity(rampVelocity_);
             (this->*move)();
         },
-        [&] { system_->setSsHeadPositionVelocity(usual); });
+        [&] { undoingOnFailure(putBack, putBack); }); // or the next load would take the ramp's for the usual one
 }
 
 void CTkr7300Drv::headUnloadSeq() {
     system_->setOutputState(0);
-    if (loadsStepByStep()) return loadType_ == kRampLoad ? headRampUnloadSeq() : headDynamicStaticUnloadSeq();
+    if (loadsStepByStep()) {
+        if (!placeKnown_) system_->setHeadLoad(0, kPresentSpeed);
+        return loadType_ == kRampLoad ? headRampUnloadSeq() : headDynamicStaticUnloadSeq();
+    }
 
     if (!system_->qrySsHeadUnloadSequenceSupport()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "headUnloadSeq");
     const bool spinning = system_->qrySsMotor();
+    leavePlace();
     system_->setSsHeadUnloadSequence();
     system_->updateHeadLoadInfo(0);
     updateHeadPosAtHome();
@@ -293,7 +335,7 @@ void CTkr7300Drv::headRampUnloadSeq() {
 
 void CTkr7300Drv::unloadAndGoHome(bool loaded, int32_t speed) {
     if (atHome_) return;
-    if (loaded) system_->setHeadLoad(0, speed);
+    if (loaded) switchLoader(false, speed);
     moveHeadToHome();
 }
 

@@ -21,7 +21,7 @@ bool takesFaceFromSetting(SsType type) {
 // Loading
 
 void CSysModule::setHeadLoad(std::uint16_t load, std::int32_t rpm) {
-    if (!checkSsIfMod() || !checkSsMod()) return;
+    if (!checkSsMod()) return;
     const bool changesSpeed = qrySsMotor() && rpm != timing_.rpm && rpm > 0;
     if (!changesSpeed) return moveHeadLoader(load);
 
@@ -37,6 +37,7 @@ void CSysModule::setHeadLoad(std::uint16_t load, std::int32_t rpm) {
 void CSysModule::moveHeadLoader(std::uint16_t load) {
     switch (qrySsType()) {
     case SsType::loadedByHeadInterface:
+        if (!checkSsIfMod()) kSource.raise(tkr7300_ERROR_NSUP_CONF, "The head is loaded by the head interface");
         return setSsIfHeadLoad(load);
     case SsType::faceBySettingLoadSensor:
     case SsType::faceByDrive:
@@ -50,7 +51,9 @@ void CSysModule::moveHeadLoader(std::uint16_t load) {
         if (qrySsHeadLoadSupport()) setSsHeadLoad(load);
         return;
     default:
+        head_.loaded = 1; // until it is known to be up; without a head interface nobody senses it
         setSsHeadLoad(load);
+        head_.loaded = load;
         return waitSsIfHeadLoad(load, kLoadTimeoutMs);
     }
 }
@@ -58,8 +61,7 @@ void CSysModule::moveHeadLoader(std::uint16_t load) {
 std::uint16_t CSysModule::qryHeadLoad() {
     if (!checkSsMod()) return 0;
     if (qrySsHeadLoadQuerySupport()) return qrySsHeadLoad();
-    if (qrySsType() == SsType::plugIn) return head_.loaded;
-    return checkSsIfMod() ? qrySsIfHeadLoad() : 0;
+    return qrySsType() != SsType::plugIn && checkSsIfMod() ? qrySsIfHeadLoad() : head_.loaded;
 }
 
 // The face

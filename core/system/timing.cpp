@@ -30,9 +30,13 @@ void changeMainTriggerDelay(CSsIfModule& headInterface, double from, double to) 
 
 void CSysModule::setRpm(std::int32_t rpm) {
     const bool downFace = !isSsDrvUpFace();
-    setSsRpm(downFace, rpm);
     // The disk must not turn faster or slower than the gates are timed for.
-    undoingOnFailure([&] { updateSpindleSpeedInfo(rpm); }, [&] { setSsRpm(downFace, timing_.rpm); });
+    undoingOnFailure(
+        [&] {
+            setSsRpm(downFace, rpm);
+            updateSpindleSpeedInfo(rpm);
+        },
+        [&] { setSsRpm(downFace, timing_.rpm); });
 }
 
 void CSysModule::updateSpindleSpeedInfo(std::int32_t rpm) {

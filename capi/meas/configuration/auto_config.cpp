@@ -54,6 +54,7 @@ public:
         first.attempt([&] { core_.writeTrackOffset(writeOffset_); });
         first.attempt([&] { core_.readTrackOffset(readOffset_); });
         first.attempt([&] {
+            if (!answer(core_, &Core::driveState_Q)) return; // after a fault nothing may move
             core_.driveState(driveState_);
             if (driveState_ != 0) track_ >= 0 ? core_.track(track_) : core_.headPosition(radius_, skew_);
         });

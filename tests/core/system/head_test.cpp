@@ -27,15 +27,26 @@ TEST_F(CoreSystemHead, KindOfSpinstandSaysWhoLoadsAndWhoSenses) {
     EXPECT_EQ(calls({"rpm"}), Calls{});
 }
 
-TEST_F(CoreSystemHead, LoadsOnlyWithBothOfThem) {
+TEST_F(CoreSystemHead, LoadsNothingWithoutASpinstand) {
     driver.answers["headLoad_Q"] = {1};
-    for (Instrument alone : {kAdapter, kOldHeadInterface}) {
-        open({alone});
-        system.setHeadLoad(1, -1);
-        EXPECT_EQ(commands(), Calls{});
-        EXPECT_EQ(system.qryHeadLoad(), alone.type == InstrType::spinstand);
-        system.close(count(), records.data());
+    open({kOldHeadInterface});
+    system.setHeadLoad(1, -1);
+    EXPECT_EQ(commands(), Calls{});
+    EXPECT_EQ(system.qryHeadLoad(), 0);
+}
+
+TEST_F(CoreSystemHead, SpinstandWithoutAHeadInterfaceUsesItsOwnLoaderOrRefuses) {
+    open({kAdapter});
+    for (double type : {4, 2}) { // with a sensor and without
+        driver.answers["spinstandType_Q"] = {type};
+        for (std::uint16_t load : {1, 0}) {
+            system.setHeadLoad(load, -1);
+            EXPECT_EQ(commands(), Calls{"headLoad " + std::to_string(load)});
+            EXPECT_EQ(system.qryHeadLoad(), load);
+        }
     }
+    driver.answers["spinstandType_Q"] = {0};
+    EXPECT_ERROR(system.setHeadLoad(0, -1), 0x8000111B, "The head is loaded by the head interface");
 }
 
 TEST_F(CoreSystemHead, NegativeIndexOfASpinstandIsToldToTheHeadInterface) {

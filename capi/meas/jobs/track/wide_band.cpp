@@ -79,7 +79,7 @@ void WideBandJob::moveHeadTo(double radius) const {
 }
 
 void WideBandJob::returnToStart() const {
-    if (!hasMoved_) return;
+    if (!hasMoved_ || !answer(meas.core, &Core::driveState_Q)) return; // after a fault nothing may move
     if (start_.track)
         meas.core.track(*start_.track);
     else
