@@ -3,9 +3,9 @@
 #include "capi/call.h"
 #include "capi/meas/jobs/track/micro_track.h"
 #include "capi/meas/jobs/track/side_effects.h"
+#include "capi/meas/jobs/track/track_profile.h"
 #include "capi/meas/jobs/track/triple_track.h"
 #include "capi/meas/jobs/track/wide_band.h"
-#include "capi/meas/jobs/track_profile.h"
 #include "capi/meas/position/marked_profile.h"
 #include "capi/meas/settings/rules.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "alignment/stage.h"
-#include "capi/meas/jobs/track_profile.h"
+#include "capi/meas/jobs/track/track_profile.h"
 #include "capi/meas/jobs/writing.h"
 
 #include <cstdint>

@@ -1,6 +1,6 @@
 #include "capi/meas/configuration/searches.h"
 
-#include "capi/meas/jobs/track_profile.h"
+#include "capi/meas/jobs/track/track_profile.h"
 
 #include <algorithm>
 #include <cmath>

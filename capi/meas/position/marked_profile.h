@@ -3,7 +3,7 @@
 // to where it was meant to be.
 #pragma once
 
-#include "capi/meas/jobs/track_profile.h"
+#include "capi/meas/jobs/track/track_profile.h"
 #include "capi/meas/position/marks.h"
 
 #include <cstdint>

@@ -3,7 +3,7 @@
 // in the third shows how far the reader may stray before it hears the neighbours: its off-track read capability.
 #pragma once
 
-#include "capi/meas/jobs/track_profile.h"
+#include "capi/meas/jobs/track/track_profile.h"
 #include "capi/meas/position/marked_profile.h"
 
 #include <array>

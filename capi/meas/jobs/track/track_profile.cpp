@@ -1,4 +1,4 @@
-#include "capi/meas/jobs/track_profile.h"
+#include "capi/meas/jobs/track/track_profile.h"
 
 #include <algorithm>
 #include <cmath>
