@@ -115,6 +115,16 @@ std::vector<CBertRegElem> CTestSegment::qryTestRegisterList(int sectors, TestOpe
     });
 }
 
+int CTestSegment::qryRegistersPerPoint() const {
+    constexpr TestParameterType kRegisters = TestParameterType::registers;
+    const CTestModuleInfo* readChannel = environment().getTestModuleInfo(TestModule::readChannel);
+    int count = qryTestParameterElemCoun(kRegisters);
+    for (const CTestPrimitive* primitive : primitives_.members())
+        if (primitive->isUsedIn(TestOperation::any, readChannel) && primitive->qryTestParameterMode(kRegisters))
+            count = std::max(count, primitive->qryTestParameterElemCoun(kRegisters));
+    return count;
+}
+
 const CTestPrimitiveList* CTestSegment::findTestPrimitive(TestOperation operation, const CTestModuleInfo* info,
                                                           TestOption option, bool forward) const {
     return primitives_.find(forward, [&](const CTestPrimitive& primitive) {

@@ -49,6 +49,8 @@ public:
                                     const CTestModuleInfo* info) const;
     std::vector<CBertRegElem> qryTestRegisterList(int sectors, TestOperation operation,
                                                   const CTestModuleInfo* info) const;
+    /// As many as the segment sets, or as a primitive of the read channel that does not follow it, if that is more.
+    int qryRegistersPerPoint() const;
 
     /// The first or the last primitive that does that, or null.
     const CTestPrimitiveList* findTestPrimitive(TestOperation operation, const CTestModuleInfo* info, TestOption option,

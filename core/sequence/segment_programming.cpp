@@ -109,6 +109,16 @@ private:
         if (segment_.qryTestListLen(segment_.sectors_, operation, info) == 0) return {};
         return segment_.qryTestList(type, segment_.sectors_, operation, info);
     }
+    /// Only an absolute value is checked when it is set; an offset gets its base here.
+    double withinLimits(Parameter type, double value) const {
+        environment_.getTestParameterInfo(type).chkMinMax(value);
+        return value;
+    }
+    std::vector<double> checkedValuesOf(Parameter type, Operation operation,
+                                        const CTestModuleInfo* info = nullptr) const {
+        const std::vector<double> values = valuesOf(type, operation, info);
+        return listOf(values.size(), [&](auto i) { return withinLimits(type, values[i]); });
+    }
     template <typename T>
     void send(Kind kind, const std::vector<T>& values) {
         system_.setSeg(&segment_.ids_, static_cast<int>(values.size()), values.data(), kind);
@@ -116,7 +126,6 @@ private:
 
     std::int32_t qryTrigInt(const Points& points, std::size_t point) const;
     std::int16_t qryTrigPat(const CTestPrimitive& primitive) const;
-    int registersPerPoint(const Part& part) const;
     Gates qryGateData(const Part& part) const;
     GateTiming calcGateTime(const CTestPrimitive& primitive, const CTestModule& module) const;
     GateTiming calcBertGateTime(const CTestModule& module) const;
@@ -209,7 +218,8 @@ void CTestSegment::Programmer::setSegBnc(ModuleTrigLineType line, Kind kind) {
 
 void CTestSegment::Programmer::setSegHeadPos() {
     if (stale(depends::kPositions))
-        send(Kind::headPosition, valuesOf(Parameter::headPosition, Operation::move, infoOf(TestModule::headPosition)));
+        send(Kind::headPosition,
+             checkedValuesOf(Parameter::headPosition, Operation::move, infoOf(TestModule::headPosition)));
 }
 
 void CTestSegment::Programmer::setSegWritCurr() {
@@ -218,13 +228,14 @@ void CTestSegment::Programmer::setSegWritCurr() {
     const std::vector<double> erasing = valuesOf(Parameter::eraseCurrent, Operation::eraseWrite);
     const std::vector<double> writing = valuesOf(Parameter::writeCurrent, Operation::eraseWrite);
     send(Kind::writeCurrent, listOf(points.size(), [&](auto i) {
-             return points[i]->isUsedIn(Operation::erase, nullptr) ? erasing[i] : writing[i];
+             return points[i]->isUsedIn(Operation::erase, nullptr) ? withinLimits(Parameter::eraseCurrent, erasing[i])
+                                                                   : withinLimits(Parameter::writeCurrent, writing[i]);
          }));
 }
 
 void CTestSegment::Programmer::setSegSensCurr() {
     if (stale(depends::kStimuli))
-        send(Kind::senseCurrent, valuesOf(senseParameter(system_.qrySensStimMode()), Operation::read));
+        send(Kind::senseCurrent, checkedValuesOf(senseParameter(system_.qrySensStimMode()), Operation::read));
 }
 
 // The modules that write and measure
@@ -300,7 +311,7 @@ void CTestSegment::Programmer::setSegBert() {
         send(Kind::readChannelDataSegment,
              listOf(part.size(), [&](auto i) { return part.pattern(i).qryBertDatPatId(); }));
     if (stale(kRegisters)) {
-        const int registers = registersPerPoint(part);
+        const int registers = segment_.qryRegistersPerPoint();
         std::vector<CBertRegElem> elements;
         if (part.size() > 0) elements = segment_.qryTestRegisterList(segment_.sectors_, Operation::any, part.info);
         const RegisterLists lists(elements, registers);
@@ -312,15 +323,6 @@ void CTestSegment::Programmer::setSegBert() {
         send(Kind::writeGateDelay, gates.delays);
         send(Kind::writeGateAperture, gates.apertures);
     }
-}
-
-/// As many as the segment sets, or as a primitive that does not follow the segment, if that is more.
-int CTestSegment::Programmer::registersPerPoint(const Part& part) const {
-    int registers = segment_.qryTestParameterElemCoun(Parameter::registers);
-    for (const CTestPrimitive* primitive : part.points)
-        if (primitive->qryTestParameterMode(Parameter::registers))
-            registers = std::max(registers, primitive->qryTestParameterElemCoun(Parameter::registers));
-    return registers;
 }
 
 // Gates

@@ -100,6 +100,16 @@ const CTestSegmentList* CTestSequence::findTestPrimitive(TestOperation operation
     });
 }
 
+const CTestSegmentList* CTestSequence::findLastRead(const CTestModuleInfo* info,
+                                                    const CTestPrimitiveList*& found) const {
+    found = nullptr;
+    return segments_.find(false, [&](const CTestSegment& segment) {
+        if (segment.qryNumOfLoop() > 0)
+            found = segment.findTestPrimitive(TestOperation::read, info, TestOption::any, false);
+        return found != nullptr;
+    });
+}
+
 void CTestSequence::print(std::ostream& out) const {
     const auto polarity = configuration_.get<ModuleSensCurrPolModeType>(TestConfigType::senseCurrentPolarity);
     out << "Sequence: " << qryObjHndl() << std::endl;
@@ -170,6 +180,32 @@ void CTestSequence::checkType() {
     auto takesPart = [&](TestModule module) { return qryTestListLen(TestOperation::any, infoOf(module)) > 0; };
     if (takesPart(TestModule::readChannel) && takesPart(TestModule::dataGenerator))
         kTestSource.raise(tkr7300_ERROR_INV_SEQ);
+    using enum TestModule;
+    for (TestModule module :
+         {dataGenerator, parametric, oscilloscope, spectrumAnalyser, readChannel, optSpectrumAnalyser})
+        if (takesForeignTrigger(module)) kTestSource.raise(tkr7300_ERROR_INV_SEQ);
+}
+
+/// A module takes every trigger on its line until it has had all its points.
+bool CTestSequence::takesForeignTrigger(TestModule module) const {
+    const ModuleTrigLineType line = infoOf(module)->qryTrig();
+    if (line == ModuleTrigLineType::none) return false;
+    // The first analyser's trigger also goes to BNC 2, whichever line it has.
+    auto raisesLine = [&](const CTestPrimitive& primitive) {
+        return primitive.isUsedIn(line) ||
+               (line == ModuleTrigLineType::bnc2 &&
+                primitive.isUsedIn(TestOperation::any, infoOf(TestModule::spectrumAnalyser)));
+    };
+    bool raised = false;
+    for (const CTestSegment* segment : segments_.members())
+        for (int loop = 0; loop < std::min(segment->qryNumOfLoop(), 2); ++loop) // further ones show nothing new
+            for (const CTestPrimitive* primitive : segment->qryTestPrimitiveList()) {
+                if (!primitive->isUsedIn(TestOperation::any, infoOf(module)))
+                    raised |= raisesLine(*primitive);
+                else if (raised)
+                    return true;
+            }
+    return false;
 }
 
 /// A spectrum takes as many turns of the disk as it needs, so it must be the very last point, and the only such.

@@ -10,6 +10,7 @@
 #include <bitset>
 #include <cstdint>
 #include <iosfwd>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -38,6 +39,8 @@ public:
     /// The nodes of the first or the last primitive that does that; both null if none does.
     const CTestSegmentList* findTestPrimitive(TestOperation operation, const CTestModuleInfo* info, TestOption option,
                                               const CTestPrimitiveList*& found, bool forward) const;
+    /// The nodes of the read with which a module ends a run, whatever it measures; both null if it never reads.
+    const CTestSegmentList* findLastRead(const CTestModuleInfo* info, const CTestPrimitiveList*& found) const;
     void print(std::ostream& out) const;
 
     // A change drops the results. A value of another type than the item's is neither taken nor given.
@@ -85,7 +88,7 @@ public:
                                      double* values);
     std::int32_t qryTestMeasStatList(const CTestSegmentList* segment, const CTestPrimitiveList* primitive,
                                      const CTestModuleInfo* info, TestOption option, std::int32_t* statuses);
-    /// A module keeps the waveform of its last point: count x length values.
+    /// A module keeps the waveform of its last point, the oscilloscope that of its first: count x length values.
     void qryTestResultWaveLen(const CTestSegmentList* segment, const CTestPrimitiveList* primitive,
                               const CTestModuleInfo* info, TestOption option, int& count, int& length);
     std::int32_t qryTestResultWave(const CTestSegmentList* segment, const CTestPrimitiveList* primitive,
@@ -118,6 +121,7 @@ private:
     // Set-up.
     void checkType();
     bool endsWithSpectrum(TestModule analyser) const;
+    bool takesForeignTrigger(TestModule module) const;
     void updateMainTriggerDelay();
     void setupFirst();
     void updateSegments();
@@ -145,6 +149,7 @@ private:
                                   const CTestModuleInfo* info, TestOption option) const;
     std::int32_t qryResultList(const CTestSegmentList* segment, const CTestPrimitiveList* primitive,
                                const CTestModule* reader, int subsegment, double* values, std::int32_t* statuses);
+    void keepCalibration();
     double readPathGain(double frequency) const;
 
     int sectors_;
@@ -161,6 +166,7 @@ private:
 
     bool executionEnded_ = false;
     double ampGainAtExec_ = 1.0;
+    std::map<double, double> calibrationAtExec_; // in dB over that of the amplifier's gain, by the frequency of a read
     std::unique_ptr<SequenceResults> results_;
 };
 

@@ -33,6 +33,7 @@ void CTestSequence::exec() {
     system().updateCalDataTable();
     system().updateHeadAmpGain();
     ampGainAtExec_ = system().qryAmpGain();
+    keepCalibration();
     execSequence();
 
     if (fetchAfterRun_) undoingOnFailure([this] { fetchResult(); }, [this] { settingChange(); });

@@ -189,10 +189,10 @@ int32_t tkr7300_BER_testRegisterPoint_Q(uint32_t session, uint32_t sequence, uin
 int32_t tkr7300_BER_testRegister_Q(uint32_t session, uint32_t sequence, uint32_t segmentId, int16_t* count,
                                    int32_t* addresses, int32_t* msbs, int32_t* lsbs, int32_t* values);
 
-/* What the last error count of a sequence found: each wrong byte of the track or of a sector, all data of a sector,
-   and how often errors of each length occurred. A Point query gives the length of the arrays; the histogram, which
-   only modules of revision A or B keep, has 10 entries. A status of the measurement is returned after they have been
-   filled, for the histogram only an error. These do not ask for the module. */
+/* What the last read of a sequence found, unless it is a dummy: each wrong byte of the track or of a sector, all data
+   of a sector, and how often errors of each length occurred. A Point query gives the length of the arrays; the
+   histogram, which only modules of revision A or B keep, has 10 entries. A status of the measurement is returned after
+   they have been filled, for the histogram only an error. These do not ask for the module. */
 int32_t tkr7300_BER_errorPoint_Q(uint32_t session, uint32_t sequence, uint32_t segmentId, uint32_t baseSegmentId,
                                  int32_t* errors);
 int32_t tkr7300_BER_error_Q(uint32_t session, uint32_t sequence, uint32_t segmentId, uint32_t baseSegmentId,

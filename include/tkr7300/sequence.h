@@ -71,7 +71,9 @@ enum {
 };
 
 /* Sequences, of 1 to 80 sectors a revolution. Setting up loads one into the instruments and freeing takes it out
-   again. Executing needs the drive on and follows the execution mode. Printing writes to an open file descriptor. */
+   again. Executing needs the drive on and follows the execution mode. Printing writes to an open file descriptor.
+   A sequence in which a module would take the trigger of another is tkr7300_ERROR_INV_SEQ; the two analysers share a
+   line at first. */
 int32_t tkr7300_createSeq(uint32_t session, int16_t sectors, uint32_t* sequence);
 int32_t tkr7300_addSeqSeg(uint32_t session, uint32_t sequence, uint32_t segment, uint32_t* segmentId);
 int32_t tkr7300_setupSeq(uint32_t session, uint32_t sequence);
@@ -134,7 +136,8 @@ int32_t tkr7300_seqBaseSegProperty(uint32_t session, uint32_t baseSegment, int16
 int32_t tkr7300_seqBaseSegProperty_Q(uint32_t session, uint32_t baseSegment, int16_t property, double* value);
 
 /* A parameter of a base segment is absolute, or is added to the segment's parameter or the session's setting. In a
-   sequence of so many sectors it has points values. */
+   sequence of so many sectors it has points values. A sum beyond the range of a current, a stimulus or the track offset
+   is tkr7300_ERROR_INV_PARAMETER when the sequence is set up or executed. */
 int32_t tkr7300_seqBaseSegParameter(uint32_t session, uint32_t baseSegment, int16_t parameter, double value,
                                     uint16_t absolute);
 int32_t tkr7300_seqBaseSegParameterPoint_Q(uint32_t session, uint32_t baseSegment, int16_t sectors, int16_t* points);
@@ -155,7 +158,8 @@ int32_t tkr7300_result_Q(uint32_t session, uint32_t sequence, uint32_t segmentId
 int32_t tkr7300_measStatus_Q(uint32_t session, uint32_t sequence, uint32_t segmentId, uint32_t baseSegmentId,
                              int32_t* statuses);
 
-/* The raw data, trace or waveform of the last read of its kind in the sequence: points * valuesPerPoint values. */
+/* The raw data, trace or waveform of a module's last read in the sequence, in its last loop: points * valuesPerPoint
+   values. The oscilloscope takes one waveform in a run, at its first read; of two such reads neither gets it. */
 int32_t tkr7300_wavePoint_Q(uint32_t session, uint32_t sequence, uint32_t segmentId, uint32_t baseSegmentId,
                             int32_t* points, int16_t* valuesPerPoint);
 int32_t tkr7300_wave_Q(uint32_t session, uint32_t sequence, uint32_t segmentId, uint32_t baseSegmentId, double* values);

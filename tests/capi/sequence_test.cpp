@@ -32,16 +32,54 @@ protected:
         return handle;
     }
 
+    struct Part {
+        std::uint32_t segment;
+        std::vector<std::uint32_t> steps;
+    };
+    Part loops(std::int16_t count, const std::vector<std::uint32_t>& steps) {
+        return {made(tkr7300_createSeqSeg, count), steps};
+    }
+    std::uint32_t reading(std::int16_t module, std::int16_t option) {
+        return made(tkr7300_createSeqBaseSegRead, -1, 0, module, option);
+    }
+
+    /// A sequence that is not set up yet, and the place of each step in it.
+    std::vector<Read> compose(const std::vector<Part>& parts) {
+        const std::uint32_t sequence = made(tkr7300_createSeq, 1);
+        std::vector<Read> places;
+        for (const auto& [segment, steps] : parts) {
+            std::vector<std::uint32_t> stepIds;
+            for (const std::uint32_t step : steps)
+                stepIds.push_back(made(tkr7300_addSeqBaseSeg, segment, step));
+            made(tkr7300_addSeqBaseSeg, segment, 0);
+            const std::uint32_t segmentId = made(tkr7300_addSeqSeg, sequence, segment);
+            for (const std::uint32_t stepId : stepIds)
+                places.push_back({sequence, segmentId, stepId});
+            if (steps.empty()) places.push_back({sequence, segmentId});
+        }
+        made(tkr7300_addSeqSeg, sequence, 0);
+        return places;
+    }
+    std::int32_t run(const Read& read) {
+        const std::int32_t status = tkr7300_setupSeq(session, read.sequence);
+        return status != 0 ? status : tkr7300_executeSeq(session, read.sequence);
+    }
+
     /// One segment, whose last step is the read.
     Read setUp(std::uint32_t segment, std::initializer_list<std::uint32_t> steps) {
-        Read read{made(tkr7300_createSeq, 1)};
-        for (const std::uint32_t step : steps)
-            read.stepId = made(tkr7300_addSeqBaseSeg, segment, step);
-        made(tkr7300_addSeqBaseSeg, segment, 0);
-        read.segmentId = made(tkr7300_addSeqSeg, read.sequence, segment);
-        made(tkr7300_addSeqSeg, read.sequence, 0);
+        const Read read = compose({{segment, steps}}).back();
         EXPECT_STATUS(tkr7300_setupSeq(session, read.sequence), 0) << nextError().text;
         return read;
+    }
+
+    std::vector<double> wave;
+    std::int32_t waveOf(const Read& read) {
+        std::int32_t points = 0;
+        std::int16_t values = 0;
+        tkr7300_wavePoint_Q(session, read.sequence, read.segmentId, read.stepId, &points, &values);
+        dropErrors();
+        wave.assign(std::max(points * values, 1), 0);
+        return tkr7300_wave_Q(session, read.sequence, read.segmentId, read.stepId, wave.data());
     }
 
     void writeTrack() {
@@ -59,9 +97,7 @@ protected:
         return setUp(segment, {move, step});
     }
 
-    Read profile(std::int16_t points, double range) {
-        return across(points, range, made(tkr7300_createSeqBaseSegRead, -1, 0, 3, tkr7300_OPTION_TAA));
-    }
+    Read profile(std::int16_t points, double range) { return across(points, range, reading(3, tkr7300_OPTION_TAA)); }
 
     std::vector<double> amplitudes(const Read& read) {
         std::int16_t loops = 0, points = 0, values = 0;
@@ -141,6 +177,110 @@ TEST_F(CapiSequence, RegisterListsComePointByPointAndTheirLengthMustFit) {
 
     ASSERT_STATUS(tkr7300_seqSegParameterPoint(session, segment, 20000), 0);
     EXPECT_STATUS(tkr7300_BER_seqSegRegisterPoint_Q(session, segment, &elements), 0x80001003);
+}
+
+TEST_F(CapiSequence, ThePointsOfASegmentTellOfAllRegistersThatAStepSets) {
+    const std::int32_t addresses[] = {1, 2}, msbs[] = {7, 7}, lsbs[] = {0, 0}, values[] = {10, 20};
+    const std::uint32_t errors = reading(8, tkr7300_OPTION_BER);
+    ASSERT_STATUS(tkr7300_BER_seqBaseSegRegister(session, errors, 2, addresses, msbs, lsbs, values, 1), 0);
+    const Read at = compose({loops(2, {errors})}).front();
+    ASSERT_STATUS(run(at), 0) << nextError().text;
+    std::int32_t held = 0;
+    ASSERT_STATUS(tkr7300_BER_channelIcRegister_Q(session, 2, 7, 0, &held), 0);
+    EXPECT_EQ(held, 20);
+
+    std::int16_t elements = 0, count = 0;
+    ASSERT_STATUS(tkr7300_BER_testRegisterPoint_Q(session, at.sequence, at.segmentId, &elements), 0);
+    EXPECT_EQ(elements, 4);
+    std::int32_t lists[4][4] = {};
+    ASSERT_STATUS(
+        tkr7300_BER_testRegister_Q(session, at.sequence, at.segmentId, &count, lists[0], lists[1], lists[2], lists[3]),
+        0);
+    EXPECT_EQ(count, 2);
+    EXPECT_THAT(lists[0], testing::ElementsAre(1, 2, 1, 2));
+    EXPECT_THAT(lists[3], testing::ElementsAre(10, 20, 10, 20));
+}
+
+TEST_F(CapiSequence, ASumOfSegmentAndStepStaysWithinTheRangeOfItsParameter) {
+    const std::uint32_t amplitude = reading(3, tkr7300_OPTION_TAA);
+    const struct {
+        std::uint32_t step;
+        std::int16_t parameter, stimulusMode;
+        double most;
+    } rows[] = {
+        {made(tkr7300_createSeqBaseSegWrite, -1, 0, 2), tkr7300_PARAMETER_WRITE_CURRENT, tkr7300_SENSE_CURRENT,
+         std::get<1>(read(tkr7300_writeCurrentRange_Q))},
+        {made(tkr7300_createSeqBaseSegErase, 0, 2), tkr7300_PARAMETER_ERASE_CURRENT, tkr7300_SENSE_CURRENT,
+         std::get<1>(read(tkr7300_writeCurrentRange_Q))},
+        {amplitude, tkr7300_PARAMETER_SENSE_CURRENT, tkr7300_SENSE_CURRENT,
+         std::get<1>(read(tkr7300_senseCurrentRange_Q))},
+        {amplitude, tkr7300_PARAMETER_SENSE_VOLTAGE, tkr7300_SENSE_VOLTAGE, 1},
+        {made(tkr7300_createSeqBaseSegMove, 0), tkr7300_PARAMETER_TRACK_OFFSET, tkr7300_SENSE_CURRENT, 6e-6},
+    };
+    for (const auto& [step, parameter, stimulusMode, most] : rows) {
+        SCOPED_TRACE(parameter);
+        ASSERT_THAT(tkr7300_senseStimulusMode(session, stimulusMode), testing::AnyOf(0, tkr7300_ERROR_CAL_FAILED));
+        const Part part = loops(2, {step});
+        const Read at = compose({part}).front();
+        ASSERT_STATUS(tkr7300_seqSegParameterSweep(session, part.segment, parameter, most / 4, most / 2), 0);
+        // Before the set-up, and after it.
+        for (const auto& [share, status] : {std::pair{0.6, 0x80001003}, {0.5, 0}, {0.6, 0x80001003}, {0.4, 0}}) {
+            ASSERT_STATUS(tkr7300_seqBaseSegParameter(session, step, parameter, share * most, 0), 0);
+            EXPECT_STATUS(run(at), status) << share;
+        }
+    }
+}
+
+TEST_F(CapiSequence, OnlyTheReadWhoseRawDataAModuleHoldsGetsThem) {
+    constexpr std::uint32_t kNotLastSegment = 0x80001210, kNotLastStep = 0x80001211, kNoData = 0x80001005;
+    writeTrack();
+    const std::uint32_t amplitude = reading(3, tkr7300_OPTION_TAA), width = reading(3, tkr7300_OPTION_PW);
+    const std::uint32_t errors = reading(8, tkr7300_OPTION_BER), dummy = reading(8, tkr7300_OPTION_BER_DUMMY);
+    const std::uint32_t scope = reading(4, tkr7300_OPTION_WAVE);
+    const struct {
+        const char* name;
+        std::vector<Part> parts;
+        std::uint32_t first, last;
+    } rows[] = {
+        {"width after amplitude", {loops(1, {amplitude, width})}, kNotLastStep, 0},
+        {"amplitude after width", {loops(1, {width}), loops(2, {amplitude})}, kNotLastSegment, 0},
+        {"no loops", {loops(1, {amplitude}), loops(0, {amplitude})}, 0, kNotLastSegment},
+        {"two modules", {loops(1, {amplitude, scope})}, 0, 0},
+        {"oscilloscope twice", {loops(1, {scope, scope})}, kNotLastStep, kNoData},
+        {"oscilloscope without loops", {loops(0, {scope}), loops(1, {scope})}, kNotLastSegment, 0},
+        {"dummy first", {loops(1, {dummy, errors})}, kNotLastStep, 0},
+        {"dummy last", {loops(1, {errors, dummy})}, kNotLastStep, 0x80001003},
+    };
+    std::vector<Read> places;
+    for (const auto& [name, parts, first, last] : rows) {
+        places = compose(parts);
+        ASSERT_STATUS(run(places.front()), 0) << name << nextError().text;
+        EXPECT_STATUS(waveOf(places.front()), first) << name;
+        EXPECT_STATUS(waveOf(places.back()), last) << name;
+    }
+    const Read counted = places.front();
+    std::int32_t count = 0, histogram[10];
+    EXPECT_ERROR(tkr7300_BER_sectorDataPoint_Q(session, counted.sequence, counted.segmentId, counted.stepId, 0, &count),
+                 kNotLastStep, "Not Last Primitive.");
+    EXPECT_ERROR(tkr7300_BER_errorHistogram_Q(session, counted.sequence, histogram), kNoData, "");
+}
+
+TEST_F(CapiSequence, NoModuleTakesTheTriggerOfAnother) {
+    constexpr std::uint32_t kRefused = 0x80001225;
+    const std::uint32_t level = reading(5, tkr7300_OPTION_LEVEL), optional = reading(10, tkr7300_OPTION_LEVEL);
+    const auto runs = [&](const std::vector<Part>& parts) { return run(compose(parts).front()); };
+    EXPECT_STATUS(runs({loops(1, {level, optional})}), kRefused);
+    EXPECT_STATUS(runs({loops(1, {optional}), loops(1, {level})}), kRefused);
+    EXPECT_STATUS(runs({loops(0, {optional}), loops(2, {level})}), 0);
+
+    // A line may be given to a second module after the set-up.
+    std::int32_t taa = 0;
+    ASSERT_STATUS(tkr7300_setupTaa(session, 0, 1, &taa), 0);
+    ASSERT_STATUS(tkr7300_triggerPort(session, 3, 0), 0);
+    EXPECT_STATUS(tkr7300_measure(session, taa), kRefused);
+    ASSERT_STATUS(tkr7300_triggerPort(session, 2, 1), 0);
+    ASSERT_STATUS(tkr7300_measure(session, taa), 0);
+    EXPECT_NEAR(std::get<0>(read(tkr7300_taa_Q)), 0.865e-3, 1e-5);
 }
 
 using CapiBench = BenchSession;

@@ -222,9 +222,24 @@ std::int32_t CTestSequence::qryResultList(const CTestSegmentList* segmentNode, c
     return merged;
 }
 
+/// It can be switched, and follows other settings, while the results of a run stay.
+void CTestSequence::keepCalibration() {
+    calibrationAtExec_.clear();
+    const double reference = system().qryCalData(kReferenceFrequency);
+    for (const CTestSegment* segment : segments_.members()) {
+        if (segment->qryNumOfLoop() < 1) continue;
+        for (const CTestPrimitive* primitive : segment->qryTestPrimitiveList())
+            for (const CTestModule* module : primitive->qryTestModuleList())
+                if (module->qryTestOperation() == TestOperation::read)
+                    for (double frequency : frequenciesOf(*segment, *primitive, *module, sectors_))
+                        calibrationAtExec_[frequency] = system().qryCalData(frequency) - reference;
+    }
+}
+
 double CTestSequence::readPathGain(double frequency) const {
-    const double decibels = system().qryCalData(frequency) - system().qryCalData(kReferenceFrequency);
-    return std::pow(10.0, decibels * 0.05) * ampGainAtExec_;
+    const auto decibels = calibrationAtExec_.find(frequency);
+    if (decibels == calibrationAtExec_.end()) kTestSource.raise(tkr7300_ERROR_DATA_CORRUPT);
+    return std::pow(10.0, decibels->second * 0.05) * ampGainAtExec_;
 }
 
 // Waveforms
@@ -255,7 +270,8 @@ std::int32_t CTestSequence::qryTestResultWave(const CTestSegmentList* segment, c
     const TestModule module = reader->qryModule()->qryTestModule();
     const ResultBuffer& buffer = checkTestResultWave(module, option);
 
-    const double gain = readPathGain(frequenciesOf(*segment->member(), *primitive->member(), *reader, sectors_).back());
+    const std::vector<double> frequencies = frequenciesOf(*segment->member(), *primitive->member(), *reader, sectors_);
+    const double gain = readPathGain(module == TestModule::oscilloscope ? frequencies.front() : frequencies.back());
     const Waveform wave = waveformOf(module, option);
     for (int i = 0; i < buffer.count * buffer.length; ++i)
         values[i] = atHead(buffer.values[i], unitOfColumn(wave, i % buffer.length), gain);
@@ -312,6 +328,11 @@ std::int32_t CTestSequence::qryTestResultRawBertUserData(int sector, std::int32_
 
 std::int32_t CTestSequence::qryTestResultBertErrLengHist(std::int32_t* histogram) {
     checkTestResultRawBert();
+    const CTestModuleInfo* readChannel = infoOf(TestModule::readChannel);
+    const CTestPrimitiveList* last = nullptr;
+    findLastRead(readChannel, last);
+    if (!last || last->member()->searchTestModule(readChannel)->option() == TestOption::bitErrorRateDummy)
+        kTestSource.raise(tkr7300_ERROR_DATA_CORRUPT);
     return system().fetchBertErrLengHist(histogram);
 }
 

@@ -146,7 +146,7 @@ std::int16_t UserParameters::prmRegParamPoinQ(std::uint32_t primitive) const {
 
 std::int16_t UserParameters::testRegParamPoinQ(std::uint32_t sequence, std::uint32_t segmentId) const {
     const int points = testParamPoinQ(sequence, segmentId);
-    return pointCount(points * fieldsOf(*getTestSegmentList(context_, segmentId).member()));
+    return pointCount(points * getTestSegmentList(context_, segmentId).member()->qryRegistersPerPoint());
 }
 
 void UserParameters::segRegParamQ(std::uint32_t handle, std::int16_t* count, ListOut addresses, ListOut highBits,
@@ -168,8 +168,8 @@ void UserParameters::testRegParamQ(std::uint32_t handle, std::uint32_t segmentId
     const CTestSequence& sequence = getTestSequence(context_, handle);
     const CTestSegment& segment = segmentOf(context_, sequence, segmentId);
     if (testParamPoinQ(handle, segmentId) < 1) return;
-    copyLists(segment.qryTestRegisterList(sequence.qryNumOfSector(), kAny, nullptr), fieldsOf(segment), count,
-              addresses, highBits, lowBits, values);
+    copyLists(segment.qryTestRegisterList(sequence.qryNumOfSector(), kAny, nullptr), segment.qryRegistersPerPoint(),
+              count, addresses, highBits, lowBits, values);
 }
 
 } // namespace core

@@ -28,15 +28,20 @@ struct UserResults::Place {
         return *module;
     }
 
-    void requireLast(const CTestModuleInfo* info, TestOption option) const {
+    /// Any later read has replaced the module's raw data, whatever it measures.
+    void requireLast(const CTestModuleInfo* info) const {
         const CTestPrimitiveList* last = nullptr;
-        if (sequence.findTestPrimitive(TestOperation::read, info, option, last, false) != segment)
-            kSource.raise(tkr7300_ERROR_INV_SEG_ID, "Not Last Segment.");
+        if (sequence.findLastRead(info, last) != segment) kSource.raise(tkr7300_ERROR_INV_SEG_ID, "Not Last Segment.");
         if (last != primitive) kSource.raise(tkr7300_ERROR_INV_BAS_ID, "Not Last Primitive.");
+    }
+
+    bool followsReadOf(const CTestModuleInfo* info) const {
+        return sequence.qryTestListLen(TestOperation::read, info, segment) > 0 ||
+               segment->member()->qryLoopListLen(1, TestOperation::read, info, primitive) > 0;
     }
 };
 
-/// The last read of its kind in a sequence.
+/// The last read of its module in a sequence.
 struct UserResults::Read : Place {
     const CTestModule& module;
     TestOption option;
@@ -57,7 +62,11 @@ UserResults::Read UserResults::lastRead(Handle sequence, Handle segmentId, Handl
     const CTestModule& module = place.reader(nullptr);
     const bool errorRate = matches(TestOption::bitErrorRateOrQuality, module.option());
     const TestOption option = errorRate ? TestOption::bitErrorRateOrQuality : module.option();
-    place.requireLast(module.qryModule(), option);
+    const CTestModuleInfo* info = module.qryModule();
+    place.requireLast(info);
+    // The oscilloscope is armed once, and takes the first trigger of a run.
+    if (info->qryTestModule() == TestModule::oscilloscope && place.followsReadOf(info))
+        kSource.raise(tkr7300_ERROR_DATA_CORRUPT);
     return {place, module, option};
 }
 
@@ -66,8 +75,7 @@ UserResults::Read UserResults::checkBertValidLastReadHndl(Handle sequence, Handl
     const CTestModule& module = place.reader(context_.environment.getTestModuleInfo(TestModule::readChannel));
     if (!matches(TestOption::bitErrorRateOrQuality, module.option()))
         kSource.raise(tkr7300_ERROR_INV_BAS_ID, "Not BER Module.");
-    // A later read of either kind has replaced the module's records.
-    place.requireLast(module.qryModule(), TestOption::bitErrorRateOrQuality);
+    place.requireLast(module.qryModule());
     return {place, module, module.option()};
 }
 
