@@ -12,8 +12,13 @@ constexpr double kFaintestVolts = 1e-9; // keeps the ratio of two levels finite
 /// Where the reader hears only noise the signal is 0, too, but flat. On a flank it gains at least so much on the way
 /// from the middle to a mark.
 constexpr double kLeastDecibelsToAMark = 3;
-/// Of the two levels at the balance. With less, the marks have been erased or left behind.
-constexpr double kLeastShareHeard = 0.25;
+/// Of the two levels that the reference has for the same signal. With less, the marks have been erased, or the head is
+/// on the far side of one, where the signal falls again.
+constexpr double kLeastShareHeard = 0.7;
+/// Of the two levels at the balance. A reference that falls below it has left both marks behind.
+constexpr double kShareOfNoMarks = 0.1;
+/// A level that is less far above the noise holds more of that than of its mark.
+constexpr double kLeastTimesTheNoise = 1.5;
 
 } // namespace
 
@@ -36,14 +41,13 @@ std::optional<Flank> Flank::of(const MarkProfile& profile, double distance) {
         return run > 0 && rise / run * distance >= kLeastDecibelsToAMark;
     };
 
-    Flank flank;
     std::optional<std::size_t> crossing;
+    double sumAtBalance = 0;
     for (std::size_t step = 0; step + 1 < levels.size(); ++step) {
         const double sum = (levels[step].sum() + levels[step + 1].sum()) / 2;
-        if (isSteep(step) && levels[step].decibels() <= 0 && 0 <= levels[step + 1].decibels() &&
-            sum > flank.sumAtBalance_) {
+        if (isSteep(step) && levels[step].decibels() <= 0 && 0 <= levels[step + 1].decibels() && sum > sumAtBalance) {
             crossing = step;
-            flank.sumAtBalance_ = sum;
+            sumAtBalance = sum;
         }
     }
     if (!crossing) return std::nullopt;
@@ -53,8 +57,14 @@ std::optional<Flank> Flank::of(const MarkProfile& profile, double distance) {
         --first;
     while (last + 1 < levels.size() && isSteep(last))
         ++last;
+
+    std::vector<double> sums(levels.size());
+    std::ranges::transform(levels, sums.begin(), &MarkLevels::sum);
+    Flank flank(Curve(profile.offsets, sums));
     for (std::size_t i = first; i <= last; ++i)
         flank.points_.push_back({profile.offsets[i], levels[i].decibels()});
+    const MarkLevels faintest = std::ranges::min(levels, {}, &MarkLevels::sum);
+    if (faintest.sum() < kShareOfNoMarks * sumAtBalance) flank.noise_ = faintest.weaker();
     return flank;
 }
 
@@ -66,8 +76,10 @@ double Flank::offsetAt(double decibels) const {
 }
 
 std::optional<double> Flank::positionError(const MarkLevels& heard) const {
-    if (heard.sum() < kLeastShareHeard * sumAtBalance_) return std::nullopt;
-    return offsetAt(heard.decibels()) - balance();
+    const double offset = offsetAt(heard.decibels());
+    if (heard.sum() < kLeastShareHeard * sums_.at(offset) || heard.weaker() < kLeastTimesTheNoise * noise_)
+        return std::nullopt;
+    return offset - balance();
 }
 
 } // namespace capi

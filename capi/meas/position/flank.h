@@ -4,7 +4,9 @@
 
 #include "capi/meas/evaluation/curve.h"
 
+#include <algorithm>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace capi {
@@ -17,6 +19,7 @@ struct MarkLevels {
     /// The position error signal.
     double decibels() const;
     double sum() const { return first + second; }
+    double weaker() const { return std::min(first, second); }
 };
 
 /// The levels at ascending offsets.
@@ -36,15 +39,16 @@ public:
 
     /// The offset at which the two were equally strong.
     double balance() const { return offsetAt(0); }
-    /// How far above the balance the head is when it hears these. None when it has lost the marks.
+    /// How far above the balance the head is when it hears these. None unless it hears both marks.
     std::optional<double> positionError(const MarkLevels&) const;
 
 private:
-    Flank() = default;
+    explicit Flank(Curve sums) : sums_(std::move(sums)) {}
     double offsetAt(double decibels) const;
 
     std::vector<Point> points_; // offset and signal, both ascending; at least two
-    double sumAtBalance_ = 0;
+    Curve sums_;                // of both levels, by offset
+    double noise_ = 0;          // the level without a mark; 0 where the reference does not reach so far
 };
 
 } // namespace capi

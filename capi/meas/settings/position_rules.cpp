@@ -1,5 +1,7 @@
 #include "capi/meas/settings/rules.h"
 
+#include "platform/recovery.h"
+
 #include <algorithm>
 
 namespace capi::rule {
@@ -48,7 +50,8 @@ void markPitch(Meas& meas, double pitch) {
 
 void markGates(Meas& meas, const MarkGates& times) {
     requireMarkGates(times);
-    meas.primitives().markGates(times);
+    platform::undoingOnFailure([&] { meas.primitives().markGates(times); },
+                               [&] { meas.primitives().markGates(meas.settings.markGates); });
 }
 
 void profileMarkGates(Meas& meas, const MarkGates& times) {

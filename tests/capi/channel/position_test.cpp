@@ -73,6 +73,20 @@ TEST_F(CapiCompensation, ItSaysWhenThePatternTellsNothing) {
     EXPECT_ERROR(tkr7300_writeTrackOffsetCompPattern(session), kInvalidSetup, "compPos - offset");
 }
 
+TEST_F(CapiCompensation, ADriftIsToldRightlyOrNotAtAll) {
+    ASSERT_STATUS(tkr7300_trackOffsetCompPatternAuto(session), 0) << nextError().text;
+    for (const double side : {1, -1}) {
+        drift(side * 0.2e-6);
+        EXPECT_NEAR(positionError(), side * 0.2e-6, kWithin);
+        // From 0.3 um on, the other mark is below the noise.
+        for (int step = 0; step < 4; ++step) {
+            drift(side * 0.1e-6);
+            EXPECT_STATUS(tkr7300_measureTrackOffsetPositionError(session), kCalFailed) << step;
+        }
+        drift(side * -0.6e-6);
+    }
+}
+
 class CapiPositionControl : public ChannelBench {
 protected:
     void SetUp() override {
@@ -108,6 +122,19 @@ TEST_F(CapiPositionControl, FourMarksInOneTurnBringTheHeadBack) {
     drift(-0.09e-6);
     ASSERT_STATUS(tkr7300_executePositionControlComp(session), 0) << nextError().text;
     EXPECT_NEAR(read(tkr7300_trackOffsetCompValue_Q), 0.09e-6, kWithin);
+
+    drift(0.65e-6); // to the far side of one mark
+    EXPECT_ERROR(tkr7300_executePositionControlComp(session), kCalFailed, "The marks are lost.");
+}
+
+TEST_F(CapiPositionControl, RefusedGatesLeaveTheMarksAsTheyWere) {
+    ASSERT_STATUS(tkr7300_positionControlState(session, 1), 0);
+    ASSERT_STATUS(tkr7300_write(session, 0.3e-6), 0);
+    EXPECT_LT(tkr7300_positionControlMarkGateConfig(session, 0, 0.003, 1e-5, 8e-5), 0);
+    ASSERT_STATUS(tkr7300_writePositionControlMark(session), 0) << nextError().text;
+    EXPECT_STATUS(markProfile(), 0);
+    EXPECT_THAT(upper[2], near(lower[2]));
+    EXPECT_THAT(taaAt(0.3e-6), near(kTrackVolts)) << "the data behind them";
 }
 
 TEST_F(CapiPositionControl, MarksThatTheReaderDoesNotHearTellNoPosition) {
