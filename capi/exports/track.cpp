@@ -400,10 +400,12 @@ int32_t tkr7300_setupSnrTripleTrack(uint32_t session, int16_t seqType, int16_t m
                                     int16_t points, int32_t* handle) {
     return setup<CTripleTrackSeq>(session, handle, MeasJobType::snrTripleTrack, seqType, measFunc, start, stop, points);
 }
-int32_t tkr7300_snrTripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2,
-                                 double* result3, double* result4, double* result5, double* result6, double* result7) {
-    clear(result1, result2, result3, result4, result5, result6, result7);
-    return result(session, MeasJobType::snrTripleTrack, &CTripleTrackSeq::snrResultsQ, dataType, centre);
+int32_t tkr7300_snrTripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* width, double* flankWidth,
+                                 double* offset, double* peak, double* squeezed, double* offTrackCapability,
+                                 double* clearance) {
+    clear(width, flankWidth, offset, peak, squeezed, offTrackCapability, clearance);
+    return result(session, MeasJobType::snrTripleTrack, &CTripleTrackSeq::resultsQ, dataType, centre, width, flankWidth,
+                  offset, peak, squeezed, offTrackCapability, clearance);
 }
 int32_t tkr7300_snrTripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values,
                                         double* leftSlope, double* leftIntercept, double* rightSlope,
@@ -422,11 +424,12 @@ int32_t tkr7300_setupSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t
     return setup<CTripleTrackSeq>(session, handle, MeasJobType::snrTripleTrackNs, seqType, measFunc, start, stop,
                                   points);
 }
-int32_t tkr7300_snrTripleTrackNs_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2,
-                                   double* result3, double* result4, double* result5, double* result6,
-                                   double* result7) {
-    clear(result1, result2, result3, result4, result5, result6, result7);
-    return result(session, MeasJobType::snrTripleTrackNs, &CTripleTrackSeq::snrResultsQ, dataType, centre);
+int32_t tkr7300_snrTripleTrackNs_Q(uint32_t session, int16_t dataType, int16_t centre, double* width,
+                                   double* flankWidth, double* offset, double* peak, double* squeezed,
+                                   double* offTrackCapability, double* clearance) {
+    clear(width, flankWidth, offset, peak, squeezed, offTrackCapability, clearance);
+    return result(session, MeasJobType::snrTripleTrackNs, &CTripleTrackSeq::resultsQ, dataType, centre, width,
+                  flankWidth, offset, peak, squeezed, offTrackCapability, clearance);
 }
 int32_t tkr7300_snrTripleTrackNsProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values,
                                           double* leftSlope, double* leftIntercept, double* rightSlope,

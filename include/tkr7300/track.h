@@ -191,13 +191,16 @@ int32_t tkr7300_snrTripleTrackNsEraseOffsetConfig(uint32_t session, double offse
 int32_t tkr7300_snrTripleTrackNsEraseOffsetConfig_Q(uint32_t session, double* offset);
 
 /* Both forms take the profiles 1 to 3 of the triple track, and give them in volts; the first with measurement function
-   1 only. They have no profiles 4 to 10 and work out no results: those queries answer tkr7300_ERROR_DATA_CORRUPT. */
+   1 only. Their seven results are those of the triple track, from these profiles and their own window and positions.
+   They measure no noise: the thresholds, noise constants, filter, sector normalisation, base of the write position and
+   erase offset are only kept, and the profiles 4 to 10 answer tkr7300_ERROR_DATA_CORRUPT. */
 int32_t tkr7300_measureSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
                                       int16_t points);
 int32_t tkr7300_setupSnrTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
                                     int16_t points, int32_t* handle);
-int32_t tkr7300_snrTripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2,
-                                 double* result3, double* result4, double* result5, double* result6, double* result7);
+int32_t tkr7300_snrTripleTrack_Q(uint32_t session, int16_t dataType, int16_t centre, double* width, double* flankWidth,
+                                 double* offset, double* peak, double* squeezed, double* offTrackCapability,
+                                 double* clearance);
 int32_t tkr7300_snrTripleTrackProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values,
                                         double* leftSlope, double* leftIntercept, double* rightSlope,
                                         double* rightIntercept);
@@ -205,8 +208,9 @@ int32_t tkr7300_measureSnrTripleTrackNs(uint32_t session, int16_t seqType, int16
                                         int16_t points);
 int32_t tkr7300_setupSnrTripleTrackNs(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
                                       int16_t points, int32_t* handle);
-int32_t tkr7300_snrTripleTrackNs_Q(uint32_t session, int16_t dataType, int16_t centre, double* result1, double* result2,
-                                   double* result3, double* result4, double* result5, double* result6, double* result7);
+int32_t tkr7300_snrTripleTrackNs_Q(uint32_t session, int16_t dataType, int16_t centre, double* width,
+                                   double* flankWidth, double* offset, double* peak, double* squeezed,
+                                   double* offTrackCapability, double* clearance);
 int32_t tkr7300_snrTripleTrackNsProfile_Q(uint32_t session, int16_t dataType, int16_t profileType, double* values,
                                           double* leftSlope, double* leftIntercept, double* rightSlope,
                                           double* rightIntercept);

@@ -20,6 +20,12 @@ inline testing::Matcher<double> near(double expected, double share = 0.01) {
     return testing::DoubleNear(expected, std::abs(expected) * share);
 }
 
+/// What the reader hears of a saturated strip, in shares of a whole track.
+inline double heard(double offset, double from, double to) {
+    const auto upTo = [](double distance) { return std::erf(distance / 0.15e-6); };
+    return (upTo(to - offset) - upTo(from - offset)) / (2 * upTo(0.25e-6));
+}
+
 class MeasuringSession : public BenchSession {
 protected:
     void SetUp() override {

@@ -14,6 +14,8 @@ using testing::FieldsAre;
 using testing::Lt;
 
 constexpr double kWidth = 0.5e-6;
+/// The steepest line through such an edge needs sqrt(pi) x 0.15 um for the whole height.
+constexpr double kFlank = 0.266e-6;
 constexpr std::int16_t kPoints = 81;
 
 class CapiTrack : public MeasuringSession {
@@ -24,11 +26,6 @@ protected:
         for (int i = 0; i < kPoints; ++i)
             list.push_back(-1e-6 + i * 25e-9);
         return list;
-    }
-    /// What the reader hears of a saturated strip, in shares of a whole track.
-    static double heard(double offset, double from, double to) {
-        const auto upTo = [](double distance) { return std::erf(distance / 0.15e-6); };
-        return (upTo(to - offset) - upTo(from - offset)) / (2 * upTo(kWidth / 2));
     }
     std::int32_t profile(std::int16_t seqType, std::int16_t mode, std::int16_t measFunc,
                          const std::vector<double>& list = offsets()) const {
@@ -46,6 +43,13 @@ protected:
     std::int32_t resultsOf(decltype(&tkr7300_tripleTrack_Q) query, std::int16_t dataType, std::int16_t centre = 0) {
         results.fill(-1);
         return std::apply([&](auto&... each) { return query(session, dataType, centre, &each...); }, results);
+    }
+    /// The results when the neighbours leave so much to either side of the middle, and the side tracks lie a width
+    /// away.
+    static auto tripleTrack(const testing::Matcher<double>& peak, double left) {
+        return testing::ElementsAre(near(kWidth, 0.02), near(kFlank, 0.04), DoubleNear(0, 5e-9), peak,
+                                    near(heard(0, -left, left)), near((kWidth - kFlank) / 2, 0.06),
+                                    DoubleNear(left - kFlank / 2, 1e-8));
     }
     std::vector<double> values = std::vector<double>(kPoints);
     std::array<double, 4> lines{};
@@ -68,10 +72,9 @@ TEST_F(CapiTrack, AProfileHasTheWrittenWidthAndLiesWhereItWasWritten) {
     for (std::size_t i = 0; i < list.size(); ++i)
         EXPECT_NEAR(values[i] / kTrackVolts, heard(list[i], -0.05e-6, 0.45e-6), 0.01) << list[i];
 
-    // The steepest line through such an edge needs sqrt(pi) x 0.15 um for the whole height.
     for (std::int16_t centre : {0, 1, 2}) {
         ASSERT_STATUS(fit(-1, centre, 0.3, 0.7), 0);
-        EXPECT_THAT(shape, testing::ElementsAre(near(0.2e-6), near(0.266e-6, 0.03), near(kWidth, 0.02)));
+        EXPECT_THAT(shape, testing::ElementsAre(near(0.2e-6), near(kFlank, 0.03), near(kWidth, 0.02)));
     }
     ASSERT_STATUS(fit(kTrackVolts / 2, 0, 0, 0.6), 0);
     EXPECT_THAT(shape[2], near(0.36e-6, 0.03)) << "at three quarters of the peak";
@@ -197,22 +200,18 @@ TEST_F(CapiTrack, ASearchEndsOnTheTrackHoweverFarItIs) {
 TEST_F(CapiTrack, ATripleTrackMeasuresWidthSqueezeAndOffTrackCapability) {
     ASSERT_STATUS(tkr7300_tripleTrackPositionConfig(session, 0.35e-6, 1), 0);
     ASSERT_STATUS(tkr7300_tripleTrackWindowConfig(session, 1, 0.4, 1, 0), 0);
-    const double flank = 0.266e-6;
     for (const auto& [measFunc, dataType] : {std::pair{5, 15}, {1, 1}}) {
         ASSERT_STATUS(tkr7300_eraseBand(session, 1e-6, 0.4e-6), 0);
         ASSERT_STATUS(tkr7300_measureTripleTrack(session, 0, measFunc, 1e-6, -1e-6, kPoints), 0) << nextError().text;
         ASSERT_STATUS(resultsOf(tkr7300_tripleTrack_Q, dataType), 0);
-        EXPECT_THAT(results,
-                    testing::ElementsAre(near(kWidth, 0.02), near(flank, 0.04), DoubleNear(0, 5e-9), testing::Gt(0),
-                                         near(heard(0, -0.1e-6, 0.1e-6)), near((kWidth - flank) / 2, 0.06),
-                                         DoubleNear(0.35e-6 - (kWidth + flank) / 2, 1e-8)));
+        EXPECT_THAT(results, tripleTrack(testing::Gt(0), 0.1e-6));
     }
     EXPECT_THAT(results[3], near(kTrackVolts));
 
     ASSERT_STATUS(profileOf(tkr7300_tripleTrackProfile_Q, 1, 1), 0);
     EXPECT_EQ(values[kPoints / 2], 1);
-    EXPECT_THAT(lines, testing::ElementsAre(near(1 / flank, 0.04), near(0.5 + kWidth / 2 / flank, 0.04),
-                                            near(-1 / flank, 0.04), near(0.5 + kWidth / 2 / flank, 0.04)));
+    EXPECT_THAT(lines, testing::ElementsAre(near(1 / kFlank, 0.04), near(0.5 + kWidth / 2 / kFlank, 0.04),
+                                            near(-1 / kFlank, 0.04), near(0.5 + kWidth / 2 / kFlank, 0.04)));
     ASSERT_STATUS(profileOf(tkr7300_tripleTrackProfile_Q, 1, 3), 0);
     EXPECT_THAT(std::tuple(values[20], values[40], values[60]), FieldsAre(near(1, 0.02), Lt(0.03), near(1, 0.02)));
 
@@ -236,9 +235,11 @@ TEST_F(CapiTrack, ATripleTrackWithoutFlanksKeepsTheProfilesThatItHas) {
     EXPECT_ERROR(tkr7300_measureTripleTrack(session, 0, 1, 0, -7e-6, 1), 0x80001003, "stop");
 }
 
-TEST_F(CapiTrack, TheSignalToNoiseFormsGiveTheirProfilesAndInventNoResults) {
+TEST_F(CapiTrack, TheSignalToNoiseFormsGiveTheProfilesAndResultsOfATripleTrack) {
     ASSERT_STATUS(tkr7300_snrTripleTrackPositionConfig(session, 0.35e-6, 1), 0);
     ASSERT_STATUS(tkr7300_snrTripleTrackNsPositionConfig(session, 0.3e-6, 1), 0);
+    ASSERT_STATUS(tkr7300_snrTripleTrackWindowConfig(session, 1, 0.4, 1, 0), 0);
+    ASSERT_STATUS(tkr7300_snrTripleTrackNsWindowConfig(session, 1, 0.4, 1, 0), 0);
     for (const auto& [measure, summary, profile, left] :
          {std::tuple{&tkr7300_measureSnrTripleTrack, &tkr7300_snrTripleTrack_Q, &tkr7300_snrTripleTrackProfile_Q,
                      0.1e-6},
@@ -255,9 +256,12 @@ TEST_F(CapiTrack, TheSignalToNoiseFormsGiveTheirProfilesAndInventNoResults) {
         EXPECT_ERROR(profileOf(profile, 1, 10), 0x80001005, "");
         EXPECT_ERROR(profileOf(profile, 1, 11), 0x80001003, "profileType");
         EXPECT_ERROR(resultsOf(summary, 15), 0x80001003, "dataType");
-        EXPECT_ERROR(resultsOf(summary, 1), 0x80001005, "");
+        EXPECT_ERROR(resultsOf(summary, 1, 3), 0x80001003, "rwOffsPos");
         EXPECT_THAT(results, Each(0));
+        ASSERT_STATUS(resultsOf(summary, 1), 0);
+        EXPECT_THAT(results, tripleTrack(near(kTrackVolts), left));
     }
+    EXPECT_ERROR(resultsOf(tkr7300_snrTripleTrack_Q, 1), 0x80001005, "");
     EXPECT_ERROR(profileOf(tkr7300_snrTripleTrackProfile_Q, 1, 1), 0x80001005, "");
     EXPECT_ERROR(tkr7300_measureSnrTripleTrack(session, 0, 5, 0, 0, 1), 0x80001003, "measFunc");
     EXPECT_STATUS(tkr7300_measureSnrTripleTrackNs(session, 1, 5, 0, 0, 1), 0);

@@ -198,12 +198,6 @@ std::int32_t CTripleTrackSeq::resultsQ(std::int16_t dataType, std::int16_t centr
     return status;
 }
 
-void CTripleTrackSeq::snrResultsQ(std::int16_t dataType, std::int16_t centre) const {
-    checkDataType(dataType);
-    TrackShape::check(centre);
-    kJobSource.raise(tkr7300_ERROR_DATA_CORRUPT);
-}
-
 std::int32_t CTripleTrackSeq::profileQ(std::int16_t dataType, std::int16_t profileType, std::int16_t correction,
                                        double* values, double* leftSlope, double* leftIntercept, double* rightSlope,
                                        double* rightIntercept) const {

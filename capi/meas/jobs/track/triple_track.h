@@ -26,8 +26,6 @@ public:
     /// The outputs of a part that did not run stay as they are.
     std::int32_t resultsQ(std::int16_t dataType, std::int16_t centre, double* width, double* flankWidth, double* offset,
                           double* peak, double* squeezed, double* offTrackCapability, double* clearance) const;
-    /// The two signal-to-noise forms give their profiles only.
-    void snrResultsQ(std::int16_t dataType, std::int16_t centre) const;
     std::int32_t profileQ(std::int16_t dataType, std::int16_t profileType, std::int16_t correction, double* values,
                           double* leftSlope, double* leftIntercept, double* rightSlope, double* rightIntercept) const;
     void markDataQ(std::int16_t markType, std::int16_t profileType, double* levels) const;
