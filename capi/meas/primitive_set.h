@@ -55,6 +55,7 @@ public:
 
     const Primitive eraseStandard = erases();
     const Primitive eraseFullTurn = erases().gated({gate::kFractions, 0, 1.001});
+    const Primitive eraseNearFullTurn = erases().gated({gate::kFractions, 0, 0.9997});
 
     const Primitive write = writes(kSelected);
     const Primitive writeFullTurn = writes(kSelected).gated({gate::kFractions, 0, 1.001});

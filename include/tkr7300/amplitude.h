@@ -120,8 +120,9 @@ int32_t tkr7300_overwriteData_Q(uint32_t session, double* values);
 int32_t tkr7300_overwriteStatistic_Q(uint32_t session, double* mean, double* minimum, double* maximum,
                                      double* deviation);
 
-/* The same where only one of each gapSectors + 1 sectors is written; that must divide the 2 to 80 sectors. Raw data are
-   the analyser's traces in dBm, before the overwrite and in each revolution, from 0 on, after it. */
+/* The same where only the middle one of each gapSectors + 1 sectors is written; that must divide the 2 to 80 sectors.
+   The analyser also hears the noise of the gaps, so very long ones make the result worse. Raw data are its traces in
+   dBm, before the overwrite and in each revolution, from 0 on, after it. */
 int32_t tkr7300_measureSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages);
 int32_t tkr7300_setupSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages,
                                        int32_t* handle);

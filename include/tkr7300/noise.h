@@ -41,7 +41,8 @@ int32_t tkr7300_popcornNoiseWritePatternConfig_Q(uint32_t session, int16_t* patt
 
 /* Writes and listens 1 to 1000000 times; the three times must fit into a revolution and into 0.025 s, with 0.0001 s to
    spare. The histogram has 256 levels and counts, and reaches four thresholds to either side as far as the instrument
-   can. The count is that of the samples beyond the threshold which is set when it is asked for. */
+   can; the gain follows for that time. The count is that of the samples beyond the threshold which is set when it is
+   asked for. It is tkr7300_ERROR_OVERFLOW when samples have reached an end of the histogram within that threshold. */
 int32_t tkr7300_measurePopcornNoise(uint32_t session, int32_t count);
 int32_t tkr7300_setupPopcornNoise(uint32_t session, int32_t count, int32_t* handle);
 int32_t tkr7300_popcornNoise_Q(uint32_t session, int32_t* count);
@@ -72,7 +73,8 @@ int32_t tkr7300_execHistSample(uint32_t session, int32_t count, double writeDela
 int32_t tkr7300_histSample_Q(uint32_t session, double* levels, int32_t* counts);
 
 /* Stability writes and reads in turn. The two take these shares of each sector: 0.01 to 0.98, together at most 0.99,
-   at first 0.4. The sequence type is 0 or 2. */
+   at first 0.4. Sequence type 0 first erases and writes the track up to the index; 2 reads what is there, and other
+   writes leave the last 0.0004 s of the revolution blank. */
 int32_t tkr7300_stabilityConfig(uint32_t session, int16_t senseMode, double writeRatio, double readRatio);
 int32_t tkr7300_stabilityConfig_Q(uint32_t session, int16_t* senseMode, double* writeRatio, double* readRatio);
 int32_t tkr7300_stabilityWritePatternConfig(uint32_t session, int16_t pattern);

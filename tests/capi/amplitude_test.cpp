@@ -15,6 +15,7 @@ using std::numbers::pi;
 using testing::DoubleNear;
 using testing::Each;
 using testing::FieldsAre;
+using testing::Lt;
 
 constexpr double kBitRate = 4e8, kPulseWidth = 2e-9;
 constexpr std::int16_t kHfPeriod = 1, kLfPeriod = 4, kIsolatedPeriod = 20;
@@ -269,10 +270,18 @@ TEST_F(CapiAmplitude, SectoredOverwriteChecksItsSectorsAndNeedsNoTrace) {
     EXPECT_ERROR(tkr7300_measureSectoredOverwrite(session, 10, 10, 1), 0x80001003, "gapSectors");
     EXPECT_ERROR(tkr7300_measureSectoredOverwrite(session, 10, 2, 1), 0x8000111C,
                  "\"sectors mod (gapSectors + 1)\" is not 0");
-    for (const auto& [sectors, gap] : {std::pair{2, 1}, {80, 1}}) {
+    // The analyser's mean includes the noise of the gaps, in its 10 kHz. Its gate leaves out 5.5 % of the turn.
+    const double noise = 4e-6 * std::sqrt(1e4 / 5e8) / fundamentalOf(read(tkr7300_overwriteLfPattern_Q));
+    for (const auto& [sectors, gap] : {std::pair{2, 1}, {80, 1}, {78, 2}, {40, 39}, {80, 79}}) {
         ASSERT_STATUS(tkr7300_measureSectoredOverwrite(session, sectors, gap, 1), 0) << nextError().text;
-        EXPECT_NEAR(read(tkr7300_sectoredOverwrite_Q), -31.0, 0.3);
+        EXPECT_NEAR(read(tkr7300_sectoredOverwrite_Q),
+                    20 * std::log10(std::pow(10, -31.0 / 20) + (gap - 0.055 * sectors) * noise), 0.3)
+            << sectors << ' ' << gap;
     }
+    // The middle sector would end too late for the data generator.
+    ASSERT_STATUS(tkr7300_spindleSpeed(session, 10000), 0);
+    ASSERT_STATUS(tkr7300_measureSectoredOverwrite(session, 78, 2, 1), 0) << nextError().text;
+    EXPECT_NEAR(read(tkr7300_sectoredOverwrite_Q), -31.0, 0.3);
     std::int32_t size = 0;
     EXPECT_ERROR(tkr7300_sectoredOverwriteRawDataSize_Q(session, &size), 0x8000111F, "");
 }
@@ -283,6 +292,57 @@ TEST_F(CapiAmplitude, SectoredOverwriteDoesNotHearAnOldTrackInItsGaps) {
     ASSERT_STATUS(tkr7300_write(session, 0), 0);
     ASSERT_STATUS(tkr7300_measureSectoredOverwrite(session, 8, 3, 1), 0);
     EXPECT_NEAR(read(tkr7300_sectoredOverwrite_Q), -31.0, 1);
+}
+
+TEST_F(CapiAmplitude, BothOverwritesEraseBesideTheWriteOffsetAndReadAtTheReadOffset) {
+    const double gap = -1.5e-6, track = 2e-6, aside = 0.8e-6;
+    rig::signalModel().setReaderGap(gap, 0);
+    ASSERT_STATUS(tkr7300_writeTrackOffset(session, track), 0);
+    ASSERT_STATUS(tkr7300_readTrackOffset(session, track + gap), 0);
+    ASSERT_STATUS(tkr7300_overwriteEraseOffset(session, aside), 0);
+    for (const bool sectored : {false, true}) {
+        for (const double old : {0.0, track - aside, track + aside})
+            ASSERT_STATUS(tkr7300_write(session, old), 0);
+        ASSERT_STATUS(
+            sectored ? tkr7300_measureSectoredOverwrite(session, 12, 2, 1) : tkr7300_measureOverwrite(session, 1), 0);
+        EXPECT_NEAR(read(sectored ? tkr7300_sectoredOverwrite_Q : tkr7300_overwrite_Q), -31.0, 0.3);
+        EXPECT_THAT(std::tuple(taaAt(gap), taaAt(track - aside + gap), taaAt(track + aside + gap)),
+                    FieldsAre(near(amplitudeOf(kIsolatedPeriod)), Lt(kBlankVolts), Lt(kBlankVolts)))
+            << sectored;
+    }
+}
+
+TEST_F(CapiAmplitude, SideEffectsAreTakenAtTheirOffsetWhateverLayThere) {
+    ASSERT_STATUS(tkr7300_writeTrackOffset(session, 1e-6), 0);
+    ASSERT_STATUS(tkr7300_readTrackOffset(session, 1.05e-6), 0);
+    const double whole = heard(0.05e-6, -0.25e-6, 0.25e-6);
+    for (const double distance : {0.35e-6, -0.3e-6}) {
+        ASSERT_STATUS(tkr7300_write(session, 1e-6 + distance), 0);
+        ASSERT_STATUS(tkr7300_measureSideReading(session, 2, 1e-6 + distance), 0);
+        EXPECT_THAT(read(tkr7300_sideReading_Q), near(heard(distance, -0.25e-6, 0.25e-6) / whole));
+
+        // What is left of the track, and the new one.
+        ASSERT_STATUS(tkr7300_measureSideErase(session, 2, 1e-6 + distance), 0);
+        const double left = heard(0.05e-6, distance > 0 ? -0.25e-6 : -0.05e-6, distance > 0 ? 0.1e-6 : 0.25e-6);
+        const double fresh = heard(0.05e-6, distance - 0.25e-6, distance + 0.25e-6);
+        EXPECT_THAT(read(tkr7300_sideErase_Q), near(std::hypot(left, fresh) / whole));
+    }
+}
+
+TEST_F(CapiAmplitude, FinishedResultsKeepTheCalibrationOfTheirRun) {
+    platform::writeRegDouble(std::string(platform::kProductKey) + "Calibration", "coef", -1e-4);
+    ASSERT_STATUS(tkr7300_selectPattern(session, tkr7300_PATTERN_HF), 0);
+    ASSERT_STATUS(tkr7300_measureTaa(session, 0, 2), 0);
+    const auto results = [&] {
+        return std::tuple(read(tkr7300_taa_Q), array(read(tkr7300_taaRawDataSize_Q), tkr7300_taaRawData_Q, 1));
+    };
+    const auto ofTheRun = results();
+    // The rig's cable loses nothing, so making up for its loss at 400 MHz adds 2 dB.
+    EXPECT_THAT(std::get<0>(read(tkr7300_taa_Q)), near(amplitudeOf(kHfPeriod) * std::pow(10, 2.0 / 20)));
+    ASSERT_STATUS(tkr7300_systemCalEnable(session, 0), 0);
+    EXPECT_EQ(results(), ofTheRun);
+    ASSERT_STATUS(tkr7300_measureTaa(session, 0, 2), 0);
+    EXPECT_THAT(std::get<0>(read(tkr7300_taa_Q)), near(amplitudeOf(kHfPeriod)));
 }
 
 TEST_F(CapiAmplitude, ASetUpThatFailsBeforeItsSequenceDoesNotGiveTheRunBefore) {
@@ -312,7 +372,7 @@ TEST_F(CapiAnalyserTrace, ShowsTheNarrowBandAmplitudeAndTheOverwrittenSectors) {
     const std::vector<double> after = array(size, tkr7300_sectoredOverwriteResidualRawData_Q, 1);
     for (std::size_t sector = 0; sector < 8; ++sector) {
         const std::size_t middle = size * (2 * sector + 1) / 16;
-        EXPECT_NEAR(after[middle] - before[middle], sector % 4 == 0 ? -31.0 : 0, 0.3) << sector;
+        EXPECT_NEAR(after[middle] - before[middle], sector % 4 == 1 ? -31.0 : 0, 0.3) << sector;
     }
     EXPECT_ERROR(tkr7300_sectoredOverwriteResidualRawData_Q(session, 2, times.data()), 0x80001003, "rev");
 }

@@ -1,6 +1,7 @@
 #include "capi/meas/jobs/overwrite.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace capi {
 namespace {
@@ -18,7 +19,7 @@ Read levelAfter(CTkr7300MeasBase& meas, const Sequence& sequence, const Primitiv
 
 double frequencyOf(Core& core) { return overwriteFrequency(core, answer(core, &Core::channelBitRateQ)); }
 
-/// A written sector and the gap behind it are one sector of the sequence.
+/// A written sector and the gap around it are one sector of the sequence.
 std::int16_t checkedGroups(std::int16_t sectors, std::int16_t gapSectors, std::int16_t averages) {
     requireWithin({2, core::kMaxSectors}, sectors, "sectors", kJobSource);
     requireWithin({1, sectors - 1.0}, gapSectors, "gapSectors", kJobSource);
@@ -28,9 +29,13 @@ std::int16_t checkedGroups(std::int16_t sectors, std::int16_t gapSectors, std::i
     return static_cast<std::int16_t>(sectors / (gapSectors + 1));
 }
 
-Primitive sectorWrite(Core& core, std::int16_t number, std::int16_t gapSectors) {
+/// The analyser hears neither the beginning nor the end of a revolution. So it is the middle sector of its group, or
+/// the last before that which leaves the data generator its time.
+Primitive sectorWrite(Core& core, std::int16_t number, std::int16_t sectors, std::int16_t gapSectors) {
+    const double after = std::ceil(kGapAfterSector * sectors / usableRevolution(core));
+    const double before = std::clamp<double>(gapSectors - after, 0, gapSectors / 2), share = 1.0 / (gapSectors + 1);
     return Primitive::write(core, number, instrument::kDataGenerator, Acts::inEachSector)
-        .gated({gate::kFractions, 0, 1.0 / (gapSectors + 1)});
+        .gated({gate::kFractions, before * share, share});
 }
 
 const std::vector<double>& acquired(const Series& series) {
@@ -65,15 +70,16 @@ CSectoredOverwriteSeq::CSectoredOverwriteSeq(CTkr7300MeasBase& meas, std::int16_
     : SeriesJob(meas, MeasJobType::sectoredOverwrite, averages, checkedGroups(sectors, gapSectors, averages)),
       erasures_(addErasures(meas, sequence)),
       written_(writeThenRead(meas, sequence, seq_type::kEraseWriteRead, // no write reaches what lies in the gaps
-                             sectorWrite(meas.core, pattern::kOverwriteLf, gapSectors),
+                             sectorWrite(meas.core, pattern::kOverwriteLf, sectors, gapSectors),
                              meas.primitives().*kAnalyser.level, 1)),
       overwriting_(meas.core, checkedGroups(sectors, gapSectors, averages)),
       left_(addRead(Sequence(meas.core), Segment(meas.core), meas.primitives().*kAnalyser.level)),
       residuals_(averages) {
     const CMeasPrimitiveSet& primitives = meas.primitives();
-    overwriting_.add(Segment(meas.core, 1,
-                             {primitives.moveWriteOffset, sectorWrite(meas.core, pattern::kOverwriteHf, gapSectors),
-                              primitives.moveReadOffset}));
+    overwriting_.add(
+        Segment(meas.core, 1,
+                {primitives.moveWriteOffset, sectorWrite(meas.core, pattern::kOverwriteHf, sectors, gapSectors),
+                 primitives.moveReadOffset}));
     for (const Sequence& each : {sequence, overwriting_, left_.sequence})
         each.setup();
 }

@@ -1,5 +1,7 @@
 #include "capi/meas/jobs/recipe.h"
 
+#include "platform/recovery.h"
+
 #include <algorithm>
 
 namespace capi {
@@ -23,6 +25,27 @@ double usableRevolution(Core& core) {
            answer(core, &Core::systemTriggerDelayQ, trigger_delay::kAutomatic);
 }
 
+void withInputRange(Core& core, double volts, const std::function<void()>& step) {
+    constexpr std::int16_t kFixedRange = 1;
+    constexpr double kSmallestRange = 1e-6; // the core takes no range of 0
+    const std::int16_t mode = answer(core, &Core::measurementModeQ);
+    const double range = answer(core, &Core::inputRangeQ);
+    const std::int16_t gain = answer(core, &Core::filterGainQ);
+    platform::FirstError first;
+    first.attempt([&] {
+        core.measurementMode(kFixedRange);
+        core.inputRange(volts + kSmallestRange);
+        step();
+    });
+    first.attempt([&] { core.inputRange(range); });
+    first.attempt([&] { core.measurementMode(mode); });
+    // Both choose a gain, but the session may have been given another since.
+    first.attempt([&] {
+        if (answer(core, &Core::filterGainQ) != gain) core.filterGain(gain);
+    });
+    first.raise();
+}
+
 Read addRead(const Sequence& sequence, const Segment& segment, const Primitive& read) {
     const std::uint32_t readId = segment.add(read);
     const ReadAddress at{sequence.add(segment), readId};
@@ -32,13 +55,18 @@ Read addRead(const Sequence& sequence, const Segment& segment, const Primitive& 
 
 Read writeThenRead(CTkr7300MeasBase& meas, const Sequence& sequence, std::int16_t seqType, const Primitive& write,
                    const Primitive& read, std::int16_t averages) {
+    return writeThenRead(meas, sequence, seqType, meas.primitives().eraseStandard, write, read, averages);
+}
+
+Read writeThenRead(CTkr7300MeasBase& meas, const Sequence& sequence, std::int16_t seqType, const Primitive& erase,
+                   const Primitive& write, const Primitive& read, std::int16_t averages) {
     using namespace seq_type;
     requireWithin({kEraseWriteRead, kRead}, seqType, "seqType", kJobSource);
     const CMeasPrimitiveSet& primitives = meas.primitives();
     const Segment preparation(meas.core);
     if (seqType != kRead) {
         preparation.add(primitives.moveWriteOffset);
-        if (seqType == kEraseWriteRead) preparation.add(primitives.eraseStandard);
+        if (seqType == kEraseWriteRead) preparation.add(erase);
         preparation.add(write);
     }
     preparation.add(primitives.moveReadOffset);

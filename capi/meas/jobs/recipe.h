@@ -12,6 +12,7 @@
 #include "capi/meas/measurement_base.h"
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -35,6 +36,12 @@ std::vector<double> checkedList(std::int32_t count, std::int32_t most, const cha
 
 /// The seconds of a revolution that are left after the main trigger.
 double usableRevolution(Core&);
+/// What the data generator needs at the end of a sector, which is more than the parametric module does.
+inline constexpr double kGapAfterSector = 1e-4;
+
+/// Runs a step with a fixed input range, and gives the session its own range and gain back, whatever becomes of the
+/// step.
+void withInputRange(Core&, double volts, const std::function<void()>& step);
 
 /// A read in its sequence, which is repeated `loops` times.
 struct Read {
@@ -56,6 +63,9 @@ Read addRead(const Sequence&, const Segment&, const Primitive& read);
 /// the read offset.
 Read writeThenRead(CTkr7300MeasBase&, const Sequence&, std::int16_t seqType, const Primitive& write,
                    const Primitive& read, std::int16_t averages);
+/// The same with another erasure than the standard one.
+Read writeThenRead(CTkr7300MeasBase&, const Sequence&, std::int16_t seqType, const Primitive& erase,
+                   const Primitive& write, const Primitive& read, std::int16_t averages);
 
 /// Revolution by revolution, the amplitude of one read of the parametric module over that of another.
 Series amplitudeRatios(const Read& dividend, const Read& divisor);

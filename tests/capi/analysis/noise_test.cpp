@@ -92,6 +92,35 @@ TEST_F(CapiNoise, PopcornNoiseCountsTheSpikesBeyondTheThresholdOfTheMoment) {
     EXPECT_EQ(read(tkr7300_popcornNoise_Q), 0);
 }
 
+TEST_F(CapiNoise, PopcornNoiseReachesBeyondItsThresholdWhateverTheGainAndPutsThatBack) {
+    const auto state = [&] {
+        return std::tuple(read(tkr7300_measurementMode_Q), read(tkr7300_inputRange_Q), read(tkr7300_ampGain_Q));
+    };
+    for (const auto& [threshold, filterGain] : {std::pair{3e-3, 15}, {3e-3, 32}, {3e-5, 0}}) {
+        ASSERT_STATUS(tkr7300_filterGain(session, filterGain), 0);
+        const auto before = state();
+        ASSERT_STATUS(tkr7300_popcornNoiseConfig(session, threshold, 1e-5, 0, 1e-6), 0);
+        giveHead({.everyWrites = 10, .popcornVolts = 2 * threshold});
+        ASSERT_STATUS(tkr7300_measurePopcornNoise(session, 1000), 0) << nextError().text;
+        EXPECT_EQ(read(tkr7300_popcornNoise_Q), 100) << threshold;
+        EXPECT_EQ(state(), before);
+
+        rig::instrument(kDataGenerator)->fail(rig::Fault::refuse);
+        EXPECT_LT(tkr7300_measurePopcornNoise(session, 1000), 0);
+        EXPECT_EQ(state(), before);
+    }
+
+    // No gain is low enough for this threshold, so the spikes at the end of the histogram may lie on either side of it.
+    std::int32_t count = 0;
+    ASSERT_STATUS(tkr7300_popcornNoiseConfig(session, 0.1, 1e-5, 0, 1e-6), 0);
+    for (const auto& [volts, status] : {std::pair{0.2, 0x80001107}, {-0.2, 0x80001107}, {3e-3, 0}}) {
+        giveHead({.everyWrites = 10, .popcornVolts = volts});
+        ASSERT_STATUS(tkr7300_measurePopcornNoise(session, 1000), 0);
+        EXPECT_STATUS(tkr7300_popcornNoise_Q(session, &count), status) << volts;
+    }
+    EXPECT_EQ(count, 0);
+}
+
 TEST_F(CapiNoise, TheDualCounterTellsTheSpikesOfEachSignApart) {
     ASSERT_STATUS(tkr7300_erase(session, 0), 0);
     ASSERT_STATUS(tkr7300_popcornNoiseCtWritePatternConfig(session, 101), 0);
@@ -135,6 +164,19 @@ TEST_F(CapiNoise, StabilityFindsTheSectorsAndRevolutionsOfTheUpsettingWrites) {
     EXPECT_ERROR(tkr7300_stability_Q(session, 2, 1, values, values + 1, values + 2, values + 3), 0x80001003,
                  "segment_no");
     EXPECT_THAT(values, Each(0));
+}
+
+TEST_F(CapiNoise, AFlawlessHeadIsStableUpToTheLastSectorOfAFreshTrack) {
+    const auto steady = ElementsAre(near(kTrackVolts), near(kTrackVolts), near(kTrackVolts), _);
+    std::int32_t track = 1000;
+    for (const std::int16_t sectors : {10, 16, 32}) {
+        ASSERT_STATUS(tkr7300_track(session, track += 100), 0);
+        ASSERT_STATUS(tkr7300_measureStability(session, 1, sectors, 2), 0) << nextError().text;
+        EXPECT_THAT(statistics(tkr7300_stabilityStatistic_Q, 1), steady) << sectors;
+    }
+    ASSERT_STATUS(tkr7300_track(session, track + 100), 0);
+    ASSERT_STATUS(tkr7300_measureStabilityAbs(session, 1, 2e-5, 1e-5, 4e-5, 120), 0) << nextError().text;
+    EXPECT_THAT(statistics(tkr7300_stabilityAbsStatistic_Q, 1), steady);
 }
 
 TEST_F(CapiNoise, StabilityReadsTheTrackBehindWhatItWrites) {

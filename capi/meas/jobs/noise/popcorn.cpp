@@ -44,10 +44,13 @@ void CPopcornNoiseSeq::run() {
     const PopcornNoise& given = settings.popcornNoise;
     checkTotalTime(meas.core, given);
     std::int32_t sections = 0;
-    meas.runner.execBuiltIn(&Core::execHistSample, count_, resolved(meas.core, settings.popcornNoiseWritePattern),
-                            kNoWriteDelay, given.writeTime, given.delay, given.readTime,
-                            kThresholdsInRange * given.threshold, settings.popcornNoiseWriteMode,
-                            answer(meas.core, &Core::senseCurrentPolarityModeDefaultQ), &sections);
+    const double range = kThresholdsInRange * given.threshold;
+    withInputRange(meas.core, range, [&] {
+        meas.runner.execBuiltIn(&Core::execHistSample, count_, resolved(meas.core, settings.popcornNoiseWritePattern),
+                                kNoWriteDelay, given.writeTime, given.delay, given.readTime, range,
+                                settings.popcornNoiseWriteMode,
+                                answer(meas.core, &Core::senseCurrentPolarityModeDefaultQ), &sections);
+    });
     Histogram taken{};
     taken.status = meas.core.histSampleQ(taken.levels.data(), taken.counts.data());
     histogram_ = taken;
@@ -55,9 +58,15 @@ void CPopcornNoiseSeq::run() {
 
 std::int32_t CPopcornNoiseSeq::countQ(std::int32_t* count) const {
     const Histogram& bins = completed(histogram_);
+    const auto isBeyond = [&](std::size_t i) {
+        return std::abs(bins.levels[i]) > meas.settings.popcornNoise.threshold;
+    };
     *count = 0;
     for (std::size_t i = 0; i < kBins; ++i)
-        if (std::abs(bins.levels[i]) > meas.settings.popcornNoise.threshold) *count += bins.counts[i];
+        if (isBeyond(i)) *count += bins.counts[i];
+    // The two ends also hold all that was larger, and nobody knows by how much.
+    for (const std::size_t end : {std::size_t{0}, kBins - 1})
+        if (bins.counts[end] > 0 && !isBeyond(end)) return graverOf(bins.status, tkr7300_ERROR_OVERFLOW);
     return bins.status;
 }
 

@@ -1,7 +1,5 @@
 #include "capi/meas/jobs/noise/snr.h"
 
-#include "core/errors/recovery.h"
-
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -10,26 +8,8 @@ namespace capi {
 namespace {
 
 constexpr std::int16_t kMostAverages = 50;
-constexpr std::int16_t kFixedRange = 1;
-constexpr double kSmallestRange = 1e-6; // volts; the core takes no range of 0
 /// About so many make a record of noise, well within what the oscilloscope holds.
 constexpr double kSamples = 2000;
-
-/// Runs a step with a fixed input range, and gives the session its own back, whatever becomes of the step.
-template <typename Step>
-void withInputRange(Core& core, double volts, Step step) {
-    const std::int16_t mode = answer(core, &Core::measurementModeQ);
-    const double range = answer(core, &Core::inputRangeQ);
-    core::FirstError first;
-    first.attempt([&] {
-        core.measurementMode(kFixedRange);
-        core.inputRange(volts);
-        step();
-    });
-    first.attempt([&] { core.inputRange(range); });
-    first.attempt([&] { core.measurementMode(mode); });
-    first.raise();
-}
 
 } // namespace
 
@@ -50,7 +30,7 @@ void CSnrSeq::run() {
     CMeasSeq::run();
     Results results{seriesOf(data_type::kTaa, amplitude_.results()), {}, {}};
     meas.runner.runSequence(erasure_.handle());
-    withInputRange(meas.core, 2 * meas.settings.noiseReference + kSmallestRange, [&] { measureNoise(results); });
+    withInputRange(meas.core, 2 * meas.settings.noiseReference, [&] { measureNoise(results); });
     results_ = std::move(results);
 }
 

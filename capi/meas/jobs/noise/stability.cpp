@@ -9,8 +9,6 @@ using namespace meas_func;
 
 constexpr Range kRevolutions{1, 100}, kReads{1, 1000};
 constexpr double kLongestTime = 0.01;
-/// What the data generator needs at the end of a sector, which is more than the parametric module does.
-constexpr double kGapAfterSector = 1e-4;
 constexpr double kShortestSector = 1.5e-4; // that the core runs
 
 /// The analyser takes one level in a revolution, the parametric module a pair in each sector.
@@ -29,9 +27,12 @@ std::int16_t sectorsFor(Core& core, std::int16_t count, double seconds) {
 
 } // namespace
 
+// The read of the last sector ends later than an ordinary write does. A full turn would run on into the marks that may
+// lie behind the index.
 StabilityJob::StabilityJob(CTkr7300MeasBase& meas, MeasJobType type, const Plan& plan)
     : CMeasSeq(meas, type, plan.sectors), measFunc_(plan.measFunc), sectors_(plan.sectors),
-      read_(writeThenRead(meas, sequence, plan.seqType, meas.primitives().write, plan.writeRead, plan.revolutions)) {
+      read_(writeThenRead(meas, sequence, plan.seqType, meas.primitives().eraseNearFullTurn,
+                          meas.primitives().writeNearFullTurn, plan.writeRead, plan.revolutions)) {
     sequence.setup();
 }
 
