@@ -1,6 +1,8 @@
 // Writing, erasing and the immediate trigger, by what they leave on the simulated disk and lines.
+#include "rig/instrument.h"
 #include "rig/signal/trigger_lines.h"
 #include "tests/capi/measuring.h"
+#include "tests/modules/traffic.h"
 
 #include <mutex>
 #include <thread>
@@ -108,6 +110,28 @@ TEST_F(CapiWriting, AWideEraseLeavesNothingInItsBandAndEndsWhereItBegan) {
     EXPECT_THAT(picture, testing::MatchesRegex("###[#?]\\.{33}[#?]##"));
 }
 
+TEST_F(CapiWriting, AWideEraseTakesTheHeadNoFurtherThanTheDataAreaGoes) {
+    const double home = std::get<0>(read(tkr7300_headPosition_Q));
+    ASSERT_STATUS(tkr7300_driveState(session, 0), 0);
+    ASSERT_STATUS(tkr7300_dataArea(session, home - 8e-6, 25, 1e-6), 0);
+    ASSERT_STATUS(tkr7300_driveState(session, 1), 0) << nextError().text;
+    const double stops[] = {-17e-6, -12e-6, 0, 20e-6, 25e-6};
+    for (double stop : stops) {
+        goTo(home + stop);
+        writeAt({0});
+    }
+    goTo(home);
+    ASSERT_STATUS(tkr7300_eraseWideBand(session, 80e-6, 0.3e-6), 0) << nextError().text;
+    EXPECT_NEAR(std::get<0>(read(tkr7300_headPosition_Q)), home, 1e-7);
+
+    std::string picture;
+    for (double stop : stops) {
+        goTo(home + stop);
+        picture += tracksAt({0});
+    }
+    EXPECT_EQ(picture, "#...#") << "from each edge the fine positioner reaches 6 um further";
+}
+
 TEST_F(CapiWriting, AnAbortedWideEraseBringsTheHeadBack) {
     ASSERT_STATUS(tkr7300_executionMode(session, 0), 0);
     ASSERT_STATUS(tkr7300_eraseWideBand2(session, 0.0475, 5e-8), 0) << nextError().text;
@@ -156,8 +180,14 @@ TEST_F(CapiWriting, AnImmediateTriggerRaisesItsLineOnceAndLeavesTheRoutingAlone)
         return platform::Clock::duration{};
     });
     ASSERT_STATUS(tkr7300_triggerPort(session, 7, 4), 0);
-    for (std::int16_t line : {5, 8, 9})
-        ASSERT_STATUS(tkr7300_triggerImmediate(session, line, line == 5 ? -1 : 1e-3, 2e-3), 0) << nextError().text;
+    ASSERT_STATUS(tkr7300_triggerImmediate(session, 5, -1, 2e-3), 0) << nextError().text;
+    const auto head = rig::instrument(kHeadInterface);
+    for (const auto& [line, segment, delay, aperture] :
+         {std::tuple{8, "dsp 320 3 ", 1e-3f, 2e-3f}, {9, "dsp 320 4 ", 4e-3f, 5e-4f}}) {
+        head->startLog();
+        ASSERT_STATUS(tkr7300_triggerImmediate(session, line, delay, aperture), 0) << nextError().text;
+        EXPECT_THAT(head->log(segment), testing::Contains(testing::EndsWith(real(delay) + " " + real(aperture))));
+    }
     std::int16_t line = 0;
     ASSERT_STATUS(tkr7300_triggerPort_Q(session, 7, &line), 0);
     EXPECT_EQ(line, 4);
