@@ -17,6 +17,10 @@ namespace widgets {
 
 namespace {
 
+int holds = 0;
+
+void catchUp() { QApplication::processEvents(holds > 0 ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents); }
+
 bool wheelWouldChange(const QWidget* widget) {
     return qobject_cast<const QComboBox*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget) ||
            qobject_cast<const QSlider*>(widget) || qobject_cast<const QTabBar*>(widget);
@@ -92,11 +96,11 @@ Busy::Busy(QWidget& controls)
       focus_(controls.window()->focusWidget()) {
     controls_.window()->installEventFilter(this);
     controls_.setEnabled(false);
-    QApplication::processEvents(); // shows it
+    catchUp(); // shows it
 }
 
 Busy::~Busy() {
-    QApplication::processEvents(); // the clicks that waited meet disabled controls
+    catchUp(); // the clicks that waited meet disabled controls
     controls_.setEnabled(wasEnabled_);
     if (focus_ && focus_->isEnabled() && focus_->isVisible()) focus_->setFocus();
 }
@@ -108,6 +112,9 @@ bool Busy::eventFilter(QObject*, QEvent* event) {
     }
     return event->type() == QEvent::KeyPress; // Escape closes a dialog
 }
+
+HeldInput::HeldInput() { ++holds; }
+HeldInput::~HeldInput() { --holds; }
 
 Poll::Poll(const QWidget& controls, std::chrono::milliseconds interval, std::function<void()> tick) {
     using std::chrono::milliseconds;

@@ -31,6 +31,15 @@ private:
     const QPointer<QWidget> focus_;
 };
 
+/// While there is one, Busy leaves the operator's input waiting for afterwards instead of losing it.
+class HeldInput {
+public:
+    HeldInput();
+    ~HeldInput();
+    HeldInput(const HeldInput&) = delete;
+    HeldInput& operator=(const HeldInput&) = delete;
+};
+
 /// A timer on the system's clock that stands still while a handler works or a box is open, and never runs twice at
 /// once.
 class Poll : public QTimer {

@@ -1,5 +1,6 @@
 #include "tools/widgets/fields.h"
 
+#include "tools/widgets/application.h"
 #include "tools/widgets/dialogs.h"
 #include "tools/widgets/number_text.h"
 
@@ -35,7 +36,10 @@ bool Field::commit() {
     return isTaken;
 }
 
-bool Field::leave() { return (std::exchange(wasPutBack_, false) && !isModified()) || commit(); }
+bool Field::leave() {
+    const HeldInput held; // the end of the click, or what he types into the next field
+    return (std::exchange(wasPutBack_, false) && !isModified()) || commit();
+}
 
 /// Only the operator's keys commit here, and his clicks in Application. The focus also goes when a box opens or the
 /// controls are disabled, and half an entry must not reach the device then.

@@ -5,6 +5,9 @@
 #include <gmock/gmock.h>
 
 #include <QSpinBox>
+#include <QWindow>
+#include <QtTest/qtestkeyboard.h>
+#include <QtTest/qtestmouse.h>
 
 namespace widgets {
 namespace {
@@ -57,6 +60,49 @@ TEST_F(Widgets, AFieldCommitsOnceAndBeforeTheClickThatLeavesIt) {
     click(dialog, "Move");
     EXPECT_THAT(takeActs(), ElementsAre("commit", "move"));
     EXPECT_DOUBLE_EQ(std::get<double>(radius.value()), 0.016);
+}
+
+/// Input that waits in the window system's queue. A test can put only a move of the pointer there, so that move stands
+/// for it.
+class WaitingInput : public QObject {
+public:
+    WaitingInput(QWidget& window, std::function<void()> input) : input_(std::move(input)) {
+        window.windowHandle()->installEventFilter(this);
+        QCursor::setPos(window.mapToGlobal(QPoint(1 + moves_++, 1)));
+    }
+    bool hasArrived() const { return !input_; }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::MouseMove && input_) std::exchange(input_, {})();
+        return false;
+    }
+
+    static inline int moves_ = 0;
+    std::function<void()> input_;
+};
+
+TEST_F(Widgets, InputThatFollowsAtOnceWaitsForTheFieldThatIsLeft) {
+    std::optional<WaitingInput> waiting;
+    std::function<void()> next;
+    UserText& first = add(new UserText({}, [&] {
+        waiting.emplace(dialog, next);
+        Busy busy(controls);
+    }));
+    UserText& second = add(new UserText);
+    QPushButton& save = add(button("Save", note("save")));
+
+    type(first.field(), "1");
+    next = [&] { QTest::mouseRelease(&save, Qt::LeftButton); };
+    QTest::mousePress(&save, Qt::LeftButton);
+    ASSERT_TRUE(await([&] { return waiting->hasArrived(); }));
+    EXPECT_THAT(acts, ElementsAre("save"));
+
+    type(first.field(), "2");
+    next = [&] { QTest::keyClick(dialog.windowHandle(), '4'); };
+    press(first.field(), Qt::Key_Tab);
+    ASSERT_TRUE(await([&] { return waiting->hasArrived(); }));
+    EXPECT_EQ(second.field().text(), "4");
 }
 
 TEST_F(Widgets, AValueStaysExactUnlessAGoodOneIsTyped) {
