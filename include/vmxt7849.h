@@ -1,7 +1,8 @@
 /* Driver of the micro spinstand K7849 (USB), for programs that do without its component. Names ending
  * in _Q read a setting. Settings take effect at once and last only when they are saved in the device.
- * Nothing here guards the head: these functions move what they are told to. One thread at a time uses
- * a session; that of a component (its ViHandle) works, too, but cannot be closed here.
+ * Nothing here guards the head: these functions move what they are told to, and none of them lifts it.
+ * Of a number that is too long for its field of 8 or 16 bits the device gets the low bits. One thread at
+ * a time uses a session; that of a component (its ViHandle) works, too, but cannot be closed here.
  *
  * Every function returns 0, a status of the device (1 to 255) or one of those below.
  */

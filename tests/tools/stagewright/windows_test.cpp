@@ -1,4 +1,5 @@
 #include "tests/support/operator.h"
+#include "tests/support/window_program.h"
 #include "tests/tools/stagewright/stagewright_fixture.h"
 #include "tools/stagewright/windows/windows.h"
 
@@ -134,6 +135,13 @@ protected:
 };
 
 // Start window and menus
+
+TEST(StagewrightProgram, ShowsItsStartWindow) {
+    const test::Environment environment;
+    const test::Outcome outcome = test::runUntilWindow(environment, STAGEWRIGHT, "Micro Stagewright");
+    EXPECT_EQ(outcome.exitCode, 0);
+    EXPECT_EQ(outcome.output, "Micro Stagewright\n");
+}
 
 TEST_F(StagewrightWindows, TheMenuRevealsItsLevelsAndClosesTheSpinstand) {
     const Action open = startWindow();
@@ -465,6 +473,9 @@ TEST_F(StagewrightWindows, TheFactorySetsSpinstandSpindleAndStage) {
             in(kBacklash, button("Backlash Compensation Settings"), [&] {
                 look("backlash");
                 expectStored("Backlash Compensation Data", "C (OD to inner)", backlashCount(2), "-12", -12);
+                enter("C (OD to inner)", "70000");
+                EXPECT_THAT(takeBoxes(), ElementsAre(kDriverFailure));
+                EXPECT_EQ(text("C (OD to inner)"), "-12") << "which is what Save would store";
             });
         });
     });
@@ -555,10 +566,6 @@ TEST_F(StagewrightWindows, TheServiceEngineerDrivesEveryActuator) {
             EXPECT_THAT(device->log("28"), ElementsAre("28 01 00 65", "28 00 00 10"));
             EXPECT_THAT(device->log("20"), ElementsAre("20 00")) << "only an option that changes is sent back";
 
-            EXPECT_THAT(environment.takeHarm(), IsEmpty());
-            environment.expectHarm("crosses the disk's edge");
-            push("D (OD->OUTER)");
-            EXPECT_EQ(headRadius(), 0.03401);
             sent();
             push("Reset");
             EXPECT_THAT(device->log("01"), Not(IsEmpty()));
@@ -568,6 +575,51 @@ TEST_F(StagewrightWindows, TheServiceEngineerDrivesEveryActuator) {
         },
         "");
     EXPECT_EQ(device->state().stageMotor, 0u);
+}
+
+TEST_F(StagewrightWindows, EachServiceButtonSendsItsOwnCommand) {
+    // In an order that harms nothing.
+    const std::pair<const char*, const char*> buttons[] = {
+        {"Up (Unload)", "4A 10"},       {"Spindle Motor/Standby", "03 01"},
+        {"Spindle Motor/Run", "03 02"}, {"Stage Position/Outer", "05 01"},
+        {"Down (Load)", "4A 20"},       {"Stage Position/Inner", "05 00"},
+        {"Up (Unload)", "4A 10"},       {"Stage Position/Home", "05 02"},
+        {"Spindle Motor/Off", "03 00"}, {"Stopper/Down", "22 01"},
+        {"Stopper/Up", "22 00"},        {"Lockdown/Lockdown", "20 01"},
+        {"Lockdown/Free", "20 00"},     {"Stage Motor/Standby", "24 01"},
+        {"Stage Motor/Off", "24 00"}};
+    in(kService, opening(showServiceOperations), [&] {
+        EXPECT_TRUE(isChosen("Down (Load)"));
+        for (const auto& [name, packet] : buttons) {
+            sent();
+            push(name);
+            EXPECT_THAT(device->log(std::string(packet, 2)), ElementsAre(packet)) << name;
+        }
+    });
+}
+
+TEST_F(StagewrightWindows, AfterABacklashMoveTheChoicesShowTheLoadedHead) {
+    set(stopperAngle(STOPPERPOS_ID), {72.0}); // a radius within 3 mm of a stopper would mean the stopper
+    stand->call(&Svc::SaveCustomerConfig);
+    in(kService, opening(showServiceOperations), [&] {
+        for (const BacklashMove& move : kBacklashMoves) {
+            SCOPED_TRACE(move.name);
+            push("Up (Unload)");
+            push("Spindle Motor/Off");
+            push(move.name);
+            EXPECT_EQ(headRadius(), move.radius);
+            EXPECT_TRUE(isChosen("Spindle Motor/Run") && isChosen("Down (Load)"));
+            EXPECT_EQ(environment.takeHarm().size(), move.from ? 1u : 0u) << "as the window warns";
+        }
+        look("service_backlash");
+
+        device->change([](DeviceState& state) { state.motor = SPINDLESTATE_UNLOCK; });
+        device->refuse(0x21, "4A 10");
+        sent();
+        push("E(HOME->INNER)");
+        EXPECT_THAT(takeBoxes(), ElementsAre(kDriverFailure));
+        EXPECT_THAT(device->log("03"), IsEmpty()) << "a spindle that is not locked is not stopped under the head";
+    });
 }
 
 TEST_F(StagewrightWindows, ServiceOperationsBeginWithOddMotorsOffAndAdmitWhatTheyCannotRead) {

@@ -20,7 +20,7 @@ void showState(UserProperty& indicator, const State& state) {
     QPalette colours;
     colours.setBrush(QPalette::Base, colours.window());
     if (state.tone != Tone::plain) {
-        colours.setColor(QPalette::Base, state.tone == Tone::alarm ? QColor(0xC62828) : QColor(0xFFD54F));
+        colours.setColor(QPalette::Base, state.tone == Tone::alarm ? QColor(kAlarmColour) : QColor(0xFFD54F));
         colours.setColor(QPalette::Text, state.tone == Tone::alarm ? Qt::white : Qt::black);
     }
     indicator.text().field().setPalette(colours);
@@ -124,10 +124,14 @@ void Fields::commit() {
         if (changed) attempt(ignore, changed);
         return;
     }
-    window_.act([this] { send(); },
-                [this] {
-                    if (commit_ == Commit::sendsAndReadsBack) show();
-                });
+    bool isTaken = false;
+    const Action work = [&] {
+        send();
+        isTaken = true;
+    };
+    window_.act(work, [&] {
+        if (!isTaken || commit_ == Commit::sendsAndReadsBack) show();
+    });
 }
 
 DeviceWindow::DeviceWindow(QWidget* parent, Device& device, const QString& title, Mode mode)

@@ -21,14 +21,14 @@ using widgets::UserProperty;
 inline const Format kMetresAsMm = {"mm", 0.001}, kMetresAsUm = {"um", 1e-6}, kMm = {"mm"}, kDegrees = {"deg"},
                     kRpm = {"rpm"};
 
-inline constexpr char kSaveHint[] = "Changes take effect at once, but only Save makes them last.";
+inline constexpr char kSaveHint[] = "Changes take effect at once, but a reset drops those that are not saved.";
 
 enum class Mode { edit, viewOnly };
 
 /// What a commit in a field does.
 enum class Commit {
     sendsAndReadsBack,
-    sends,
+    sends, // and reads back only after a failure
     waitsForButton,
     locked,
 };

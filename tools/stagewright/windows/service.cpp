@@ -38,7 +38,9 @@ public:
             direct->addWidget(group, place / 3, place % 3);
             ++place;
         }
-        lay({frame("Direct Operations", {direct}), backlashMoves()},
+        QLabel* unguarded = warning("Lift the head first: Outer and Inner swing a lowered one into the disk, "
+                                    "even while it stands.");
+        lay({frame("Direct Operations", {direct, unguarded}), backlashMoves()},
             {command("Piezo Data", [this] { showPiezoInformation(*this); }),
              command("Set Backlash Data", [this] { showBacklashData(*this, Mode::edit); }), kStretch,
              command(
@@ -166,9 +168,19 @@ private:
     QGroupBox* backlashMoves() {
         Controls buttons;
         for (const BacklashMove& move : kBacklashMoves)
-            buttons.push_back(command(move.name, [this, &move] { measureBacklash(device, move, report); }));
-        return frame("Backlash Compensation",
-                     {row(buttons), hint("Each resets the spinstand, spins up, and leaves the head loaded.")});
+            buttons.push_back(command(
+                move.name, [this, &move] { measureBacklash(device, move, report); },
+                [this] { showAfterBacklashMove(); }));
+        return frame(
+            "Backlash Compensation",
+            {row(buttons), warning("A to D sweep the lowered head across the edge of the disk."),
+             hint("Each resets the spinstand, which drops unsaved changes, spins up, and leaves the head loaded.")});
+    }
+
+    /// Showing a spindle that is not locked would switch it off, and under the head.
+    void showAfterBacklashMove() {
+        const SpindleStateType spindle = device.ask(&Svc::get_SpindleState);
+        if (spindle != SPINDLESTATE_UNLOCK && spindle != SPINDLESTATE_UNKNOWN) refresh();
     }
 
     void stageMotorOff() { attempt(report, calling(&Svc::put_StageMotor, STAGEMOTOR_OFF)); }
@@ -219,7 +231,7 @@ public:
                          viewing("View Stage Parameters", showStageData),
                          viewing("View Measurement Position", showMeasurementPositions),
                          command("Backlash Compensation", [this] { showBacklashData(*this, Mode::edit); })})}),
-             hint("A type replaces all parameters at once, but only Save makes them last.")},
+             hint("A type replaces all parameters at once, but a reset drops them unless they are saved.")},
             {command(
                  "Recall Setting from EEPROM", [this] { recall(); }, refreshing),
              command("Save Setting to EEPROM", [this] { save(); }), kStretch, closeButton()});

@@ -29,6 +29,14 @@ QLabel* hint(const QString& text) {
     return label;
 }
 
+QLabel* warning(const QString& text) {
+    auto* label = new QLabel(text);
+    QPalette colours;
+    colours.setColor(QPalette::WindowText, kAlarmColour);
+    label->setPalette(colours);
+    return label;
+}
+
 Window::Window(QWidget* parent, const QString& title) : QDialog(parent) {
     setWindowTitle(title);
     setLayout(column({controls_}));

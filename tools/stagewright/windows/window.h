@@ -15,12 +15,16 @@ using widgets::Controls;
 using widgets::kStretch;
 using widgets::row;
 
+inline constexpr QRgb kAlarmColour = 0xC62828;
+
 /// A row with room between its grids.
 QBoxLayout* sideBySide(const Controls& grids);
 /// The controls from the top down, under a title.
 QGroupBox* frame(const QString& title, Controls controls);
 /// Small print.
 QLabel* hint(const QString& text);
+/// Of what can ruin a head.
+QLabel* warning(const QString& text);
 
 class Window : public QDialog {
 public:
