@@ -78,9 +78,9 @@ int32_t vmxt7300align_preProcess(uint32_t session);
 int32_t vmxt7300align_postProcess(uint32_t session);
 
 /* Starts tuning in the background: mode 0 walks along the track to skew 0, mode 1 measures the centre and the gap
-   between writer and reader and sets the calibration. tkr7300_ERROR_INV_DRIVE_CONDITION while the drive is off or
-   work is under way. The wait has no limit with 0, and else gives 0xBFFF0015 when it runs out. Abort returns when the
-   work has ended; where there has been none, it gives up after 5 s with 0xBFFF0030. */
+   between writer and reader and sets the calibration. tkr7300_ERROR_INV_DRIVE_CONDITION while the drive is off,
+   after stageJog, or while work is under way. The wait has no limit with 0, and else gives 0xBFFF0015 when it runs out.
+   Abort returns when the work has ended; where there has been none, it gives up after 5 s with 0xBFFF0030. */
 int32_t vmxt7300align_tuneStart(uint32_t session, int16_t mode);
 int32_t vmxt7300align_wai(uint32_t session, int32_t milliseconds);
 int32_t vmxt7300align_abort(uint32_t session);

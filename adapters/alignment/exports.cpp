@@ -136,8 +136,7 @@ int32_t vmxt7300align_hgaDimension_Q(uint32_t session, double* dimension1, doubl
 }
 int32_t vmxt7300align_hgaCassetteDimension(uint32_t session, double x, double y, int16_t count, const double* formX,
                                            const double* formY) {
-    const int32_t status = driver(session, tkr7840_hgaCassetteOffset, x, y);
-    return status != 0 ? status : driver(session, tkr7840_hgaCassetteForm, count, formX, formY);
+    return call(session, &Session::hgaCassetteDimension, x, y, count, formX, formY);
 }
 int32_t vmxt7300align_hgaCassetteDimension_Q(uint32_t session, double* x, double* y, int16_t* count, double* formX,
                                              double* formY) {

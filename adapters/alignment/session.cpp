@@ -1,6 +1,7 @@
 #include "adapters/alignment/session.h"
 
 #include "platform/clock.h"
+#include "platform/recovery.h"
 #include "tkr7300.h"
 
 #include <algorithm>
@@ -80,16 +81,21 @@ void CAlignSession::lowerHead() {
     if (!awaitHeadLoad(1)) throw Failure{kTimeout};
 }
 
-void CAlignSession::setDriveState(std::int16_t on) {
-    if (!on) {
-        headLoaded_ = false;
-        check(tkr7300_driveState(testSystem.session(), 0));
+void CAlignSession::switchOff() {
+    headLoaded_ = false;
+    platform::FirstError first;
+    first.attempt([this] { check(tkr7300_driveState(testSystem.session(), 0)); });
+    first.attempt([this] {
         // What counts is the sensor: the disk must go on turning under a head that is still loaded.
         tkr7840_headLoad(spinstand.session(), 0);
         if (!awaitHeadLoad(0)) throw Failure{kTimeout};
-        tkr7840_spindleMotor(spinstand.session(), 0);
-        return;
-    }
+        spinstand.call(tkr7840_spindleMotor, 0);
+    });
+    first.raise();
+}
+
+void CAlignSession::setDriveState(std::int16_t on) {
+    if (!on) return switchOff();
     check(tkr7300_driveState(testSystem.session(), 1));
     const std::int16_t face = hgaFace();
     spinstand.call(tkr7840_driveFace, face);
@@ -135,6 +141,7 @@ void CAlignSession::homePosition() {
 }
 
 void CAlignSession::stageJog(double distance, std::int16_t direction) {
+    if (!std::isfinite(distance)) throw Failure{kInvalidParameter};
     headLoaded_ = false;
     liftHead();
     const alignment::Distance steps[] = {{distance, 0}, {-distance, 0}, {0, distance}, {0, -distance}};
@@ -147,8 +154,18 @@ void CAlignSession::stageCounters(double* x, double* y) const {
     *y = counts.y;
 }
 
+/// The offset belongs to its outline: with another one every seek would land elsewhere.
+void CAlignSession::hgaCassetteDimension(double x, double y, std::int16_t count, const double* formX,
+                                         const double* formY) const {
+    double formerX = 0, formerY = 0;
+    spinstand.call(tkr7840_hgaCassetteOffset_Q, &formerX, &formerY);
+    spinstand.call(tkr7840_hgaCassetteOffset, x, y);
+    platform::undoingOnFailure([&] { spinstand.call(tkr7840_hgaCassetteForm, count, formX, formY); },
+                               [&] { spinstand.call(tkr7840_hgaCassetteOffset, formerX, formerY); });
+}
+
 void CAlignSession::assumRadius(double radius) {
-    if (!(radiusMin_ <= radius && radius <= radiusMax_)) throw Failure{kInvalidRadius};
+    if (!(radiusMin_ <= radius && radius <= radiusMax_)) throw Failure{kInvalidParameter};
     assumedRadius_ = radius;
 }
 

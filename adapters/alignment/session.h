@@ -26,6 +26,7 @@ public:
     std::int16_t driveStateQ();
     std::int16_t hgaFace() const;
 
+    void hgaCassetteDimension(double x, double y, std::int16_t count, const double* formX, const double* formY) const;
     void radiusSkew(double radius, double skew);
     void homePosition();
     void stageJog(double distance, std::int16_t direction);
@@ -52,6 +53,7 @@ private:
     alignment::Signs signs() const { return signs_[face_]; }
     std::int16_t headLoadState();
     bool awaitHeadLoad(std::int16_t loaded);
+    void switchOff();
     void liftHead();
     void lowerHead();
     bool isOverDisk() const;

@@ -14,7 +14,7 @@ inline constexpr Status kTimeout = platform::status(0xBFFF0015);
 // These are the spinstand driver's, and are told in its words.
 inline constexpr Status kUnknownSpinstand = platform::status(0xBFFC0D38); // its type, or the size of its disk
 inline constexpr Status kCassetteUndefined = platform::status(0xBFFC0D36);
-inline constexpr Status kInvalidRadius = platform::status(0xBFFC0D70);
+inline constexpr Status kInvalidParameter = platform::status(0xBFFC0D70);
 
 inline constexpr platform::Border kBorder = {.noMemory = tkr7300_ERROR_MEM_ALLOC, .unexpected = tkr7300_ERROR_INTERNAL};
 
