@@ -318,6 +318,8 @@ std::optional<std::size_t> K7849::transfer(std::uint16_t pipe, std::span<std::ui
     return waiting->size();
 }
 
+void K7849::sessionClosed() { signalModel().setHeadLifted(false); }
+
 void K7849::execute(std::span<const std::uint8_t> packet) {
     const Fault fault = isWatched() ? command(hexOf(packet)) : Fault::none;
     const auto row = std::ranges::find(kRows, packet[0], [](const Row& each) { return each.command.opcode; });
@@ -334,6 +336,7 @@ void K7849::execute(std::span<const std::uint8_t> packet) {
         row->run(call);
     });
     if (const char* what = harmDone(state_, from, rested)) harm(what + (" (" + hexOf(packet) + ")"));
+    signalModel().setHeadLifted(state_.loader == kLoaderUp.yes);
     if (known.opcode != kRegisterRead.opcode) showSensors(state_);
 
     reply_ = Bytes(1u + known.replyBytes, static_cast<std::uint8_t>(status));

@@ -63,6 +63,7 @@ public:
     std::optional<std::size_t> transfer(std::uint16_t pipe, std::span<std::uint8_t> buffer) override;
 
 private:
+    void sessionClosed() override;
     void execute(std::span<const std::uint8_t> packet);
 
     mutable std::mutex mutex_; // guards everything below

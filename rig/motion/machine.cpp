@@ -83,8 +83,10 @@ void Machine::wire() {
     outputs_[kHoming] = [this](double motor) { home(static_cast<int>(motor)); };
     for (Variable variable : {kSpindleSwitch, kSpindleDirection, kSpindleSpeed})
         outputs_[variable] = [this](double) { followSpindleSwitch(); };
-    for (std::size_t axis = 0; axis < 2; ++axis)
+    for (std::size_t axis = 0; axis < 2; ++axis) {
         sensors_[wiring_.stage[axis].lockSensor] = [this, axis] { return !unlocked_[axis].isOff(now_); };
+        outputs_[wiring_.stage[axis].target] = [this, axis](double) { hasTarget_[axis] = true; };
+    }
     for (const StageMotor& motor : wiring_.stage)
         outputs_[motor.lockRelease] = [this, release = motor.lockRelease](double on) {
             for (std::size_t axis = 0; axis < 2; ++axis)
@@ -220,6 +222,7 @@ bool Machine::mustStand() const {
 void Machine::reset(bool clear) {
     stopAll();
     runSpindle(0);
+    hasTarget_ = {};
     memory_ = clear ? Memory() : saved_;
     programs_ = clear ? ProgramMemory() : savedPrograms_;
     for (Variable output : {kClampOutput, kHeadLoadOutput, kLoaderOutputs[0], kLoaderOutputs[1], kSpindleSwitch,
@@ -260,7 +263,7 @@ void Machine::moveStage() {
     std::array<double, 2> targets, distances;
     for (std::size_t axis = 0; axis < 2; ++axis) {
         targets[axis] = value(wiring_.stage[axis].target) * 1e4 + missBy_;
-        distances[axis] = std::abs(targets[axis] - stage_[axis].at(start));
+        distances[axis] = hasTarget_[axis] ? std::abs(targets[axis] - stage_[axis].at(start)) : 0;
     }
     watch_.beginAnew();
     for (std::size_t axis : {first, 1 - first}) {
@@ -360,6 +363,7 @@ void Machine::home(int motor) {
     for (std::size_t axis = 0; axis < 2; ++axis) {
         if (motor != kHomeAll && motor != wiring_.stage[axis].motor) continue;
         write(wiring_.stage[axis].lockRelease, 1);
+        hasTarget_[axis] = false;
         stage_[axis].go(0, now_, kHomingTime);
     }
     job_ = {now_ + kHomingTime, [this] {

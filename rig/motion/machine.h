@@ -98,6 +98,7 @@ private:
     int program_ = 0; // that "B2" chose
 
     std::array<Ramp, 2> stage_;
+    std::array<bool, 2> hasTarget_{}; // that was given since the last homing or reset
     double missBy_ = 0;
     double spindleX_ = 0, spindleY_ = 0; // metres
     Ramp spindle_;                       // rpm, negative for direction 1

@@ -147,6 +147,8 @@ int MotionController::linesReceived() const {
     return lines_;
 }
 
+void MotionController::sessionClosed() { signalModel().setHeadLifted(false); }
+
 void MotionController::receive(std::string_view bytes) {
     std::lock_guard lock(mutex_);
     for (char byte : bytes) {
@@ -155,6 +157,7 @@ void MotionController::receive(std::string_view bytes) {
         else
             answer(std::exchange(line_, {}));
     }
+    signalModel().setHeadLifted(!machine_.head().isLowered);
 }
 
 void MotionController::answer(const std::string& line) {

@@ -49,6 +49,7 @@ public:
     int linesReceived() const;
 
 private:
+    void sessionClosed() override;
     void receive(std::string_view bytes) override;
     void answer(const std::string& line);
     void babble();

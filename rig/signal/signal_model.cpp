@@ -63,6 +63,11 @@ double SignalModel::State::reader() const {
     return writer() + gapX * std::cos(skew.value_or(0)) + gapY * std::sin(skew.value_or(0));
 }
 
+const Disk& SignalModel::State::underHead() const {
+    static const Disk& nothing = *new Disk; // lives as long as the model
+    return isLifted ? nothing : disk;
+}
+
 void SignalModel::setHeadPlace(double x, double y) {
     std::lock_guard lock(mutex_);
     state_.radius = std::hypot(x, y);
@@ -73,6 +78,11 @@ void SignalModel::setHeadRadius(double metres) {
     std::lock_guard lock(mutex_);
     state_.radius = metres;
     state_.skew.reset();
+}
+
+void SignalModel::setHeadLifted(bool isLifted) {
+    std::lock_guard lock(mutex_);
+    state_.isLifted = isLifted;
 }
 
 void SignalModel::moveHeadRadius(double metres) {
@@ -135,7 +145,7 @@ double SignalModel::saturation(double amperes) { return 1 - std::exp(-std::abs(a
 
 void SignalModel::write(const Pattern& pattern, const Arc& gate) {
     std::lock_guard lock(mutex_);
-    if (state_.writeCurrent == 0) return;
+    if (state_.writeCurrent == 0 || state_.isLifted) return;
     ++state_.writes;
     state_.disk.write(state_.writer(), gate, pattern, saturation(state_.writeCurrent));
 }
@@ -144,7 +154,7 @@ void SignalModel::write(const Pattern& pattern, const Arc& gate) {
 template <typename Power>
 double SignalModel::meanVoltsAtHead(const Arc& gate, double noisePower, Power power) const {
     double volts = 0;
-    for (const Disk::Stretch& stretch : state_.disk.listen(state_.reader(), gate)) {
+    for (const Disk::Stretch& stretch : state_.underHead().listen(state_.reader(), gate)) {
         double sum = noisePower;
         for (const Disk::Sound& sound : stretch.sounds)
             sum += square(sensitivity() * sound.share) * power(*sound.recording);
@@ -162,7 +172,7 @@ double SignalModel::amplitude(const Arc& gate) const {
 Disk::Sound SignalModel::loudest(const Arc& gate) const {
     Disk::Sound loudest{nullptr, 0};
     double most = 0;
-    for (const Disk::Stretch& stretch : state_.disk.listen(state_.reader(), gate))
+    for (const Disk::Stretch& stretch : state_.underHead().listen(state_.reader(), gate))
         for (const Disk::Sound& sound : stretch.sounds)
             if (const double volts = sound.share * sound.recording->amplitude(); volts > most) {
                 most = volts;
@@ -250,7 +260,7 @@ std::vector<double> SignalModel::readWaveformVolts(double startSeconds, double s
     for (double& sample : volts) // three random numbers add up to 1 rms, nearly like a bell
         sample = gain() * noiseAtHead() * (nextRandom() + nextRandom() + nextRandom());
     // The samples of an oscilloscope are one place of the turn.
-    const std::vector<Disk::Stretch> place = state_.disk.listen(state_.reader(), {kMidTurn.start, 0});
+    const std::vector<Disk::Stretch> place = state_.underHead().listen(state_.reader(), {kMidTurn.start, 0});
     for (const auto& [recording, share] : place.front().sounds)
         for (std::size_t i = 0; i < samples; ++i)
             volts[i] += gain() * sensitivity() * share *
@@ -265,7 +275,7 @@ double SignalModel::readBitErrorRate(const std::optional<Pattern>& expected) {
     constexpr double guessing = 0.5;
     if (state_.senseCurrent == 0) return guessing;
     double alone = guessing, disturbance = 1;
-    for (const Disk::Trace& trace : state_.disk.tracesNear(state_.reader(), kMidTurn)) {
+    for (const Disk::Trace& trace : state_.underHead().tracesNear(state_.reader(), kMidTurn)) {
         const double decades = std::abs(trace.distance) / kMetresForTenfoldErrors;
         if (!wanted || *trace.recording == *wanted)
             alone = std::min(alone, kBestErrorRate * std::pow(10, decades + kDecadesOfALostTrack * (1 - trace.whole)));

@@ -37,6 +37,8 @@ public:
     void setHeadPlace(double x, double y);
     /// By a spinstand whose fine positioner moves along the radius, by just the offset.
     void setHeadRadius(double metres);
+    /// A lifted head reads and writes nothing. It flies while no spinstand is open.
+    void setHeadLifted(bool isLifted);
     /// Drift, which no instrument knows of.
     void moveHeadRadius(double metres);
     void setHeadOffset(double metres, double coefficient = 1);
@@ -101,10 +103,12 @@ private:
         Disk disk;
         Instability instability = {};
         std::uint32_t writes = 0;
+        bool isLifted = false;
 
         // The radius of each.
         double writer() const;
         double reader() const;
+        const Disk& underHead() const;
     };
 
     static State initialState();

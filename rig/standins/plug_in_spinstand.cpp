@@ -146,6 +146,7 @@ std::int32_t call(const Request& request, Work work) {
     return withSession(request, [&](Session& session) {
         require(session.spinstand.has_value(), kNotInitialised);
         work(*session.spinstand);
+        rig::signalModel().setHeadLifted(!session.spinstand->loaded);
     });
 }
 
@@ -172,7 +173,11 @@ int32_t vsp_init(uint32_t session) {
 int32_t vsp_reset(uint32_t session) {
     return call({session, __func__}, [](Spinstand& s) { s = spinstandOn(s.resource); });
 }
-int32_t vsp_close(uint32_t session) { return sessions.remove(session) ? 0 : kNoSession; }
+int32_t vsp_close(uint32_t session) {
+    if (!sessions.remove(session)) return kNoSession;
+    rig::signalModel().setHeadLifted(false);
+    return 0;
+}
 
 int32_t vsp_error_query(uint32_t session, int32_t* code, char* text) {
     platform::copyText(text, kTextSize, "No error");

@@ -246,6 +246,49 @@ TEST_F(AlignmentLibrary, JogsAsTheSpinstandCountsWithTheHeadUnloaded) {
     EXPECT_EQ(Spinstand::controller()->value("P101"), -27);
 }
 
+TEST_F(AlignmentLibrary, AlignsNothingWithTheHeadUnloaded) {
+    start();
+    ASSERT_STATUS(vmxt7300align_stageJog(session, 1e-5, 0), 0);
+    EXPECT_THAT(vmxt7300align_preProcess(session), Lt(0));
+    EXPECT_STATUS(vmxt7300align_tuneStart(session, kStep), 0x80001009);
+    ASSERT_STATUS(vmxt7300align_driveState(session, 1), 0);
+    align();
+    kSpinstands[0].expectStoredCentreIsTrue();
+}
+
+TEST_F(AlignmentLibrary, TheHeadFliesOverTheDiskOnlyAndWhileTheDriveIsOn) {
+    start();
+    const auto controller = Spinstand::controller();
+    const auto [x, y] = read(vmxt7300align_stageCounter_Q);
+    ASSERT_STATUS(vmxt7300align_homePosition(session), 0);
+    controller->fail(rig::Fault::lost, "P10=");
+    EXPECT_THAT(vmxt7300align_stageCounter(session, x, y), Lt(0));
+    ASSERT_STATUS(vmxt7300align_stageCounter(session, x, y), 0);
+    EXPECT_TRUE(controller->head().isLowered && controller->head().isOverDisk);
+
+    controller->fail(rig::Fault::refuse, "P2=0");
+    EXPECT_THAT(vmxt7300align_driveState(session, 0), Lt(0)) << "the disk turns on";
+    ASSERT_STATUS(vmxt7300align_driveState(session, 0), 0);
+    ASSERT_STATUS(vmxt7300align_homePosition(session), 0);
+    ASSERT_STATUS(vmxt7300align_radiusSkew(session, 0.03, 0), 0);
+    EXPECT_EQ(controller->restsOnDisk(), 0);
+}
+
+TEST_F(AlignmentLibrary, WhatItRefusesChangesNothing) {
+    start();
+    EXPECT_STATUS(vmxt7300align_stageJog(session, std::nan(""), 0), 0xBFFC0D70);
+    EXPECT_TRUE(Spinstand::controller()->head().isLowered);
+
+    const double formX[] = {0.005, 0.005}, falling[] = {-0.005, -0.035}, rising[] = {-0.035, -0.005};
+    ASSERT_STATUS(vmxt7300align_hgaCassetteDimension(session, 0.01, -0.005, 2, formX, falling), 0);
+    EXPECT_STATUS(vmxt7300align_hgaCassetteDimension(session, 0.015, 0, 2, formX, rising), 0xBFFC0D70);
+    EXPECT_STATUS(vmxt7300align_hgaCassetteDimension(session, 0.015, 0, 2, formX, nullptr), 0x80001003);
+    double x = 0, y = 0, readX[256], readY[256];
+    std::int16_t count = 0;
+    ASSERT_STATUS(vmxt7300align_hgaCassetteDimension_Q(session, &x, &y, &count, readX, readY), 0);
+    EXPECT_THAT(std::tuple(x, y, readY[0]), FieldsAre(0.01, -0.005, -0.005));
+}
+
 TEST_F(AlignmentLibrary, KeepsItsSettings) {
     ASSERT_STATUS(init(), 0);
     EXPECT_EQ(read(vmxt7300align_spinstandType_Q), 14);

@@ -126,6 +126,14 @@ TEST_P(Motion, ATiltLoaderLiftsTheHeadAndHasNoRamp) {
     EXPECT_THAT(environment.takeHarm(), ElementsAre(HasSubstr("crosses the edge")));
 }
 
+TEST_P(Motion, NoAxisRunsBackToATargetFromBeforeTheHoming) {
+    start();
+    go(media);
+    command(type.homed + std::string("=0 P900=9"), type.homed);
+    command(type.done + std::string("=0 P101=2 ") + type.run, type.done);
+    EXPECT_EQ(machine->execute("#1P #2P #3P"), "20000\r0\r0\r");
+}
+
 INSTANTIATE_TEST_SUITE_P(, Motion, testing::Combine(testing::ValuesIn(kTypes), testing::Bool()), [](const auto& info) {
     return std::get<0>(info.param).name + std::string(std::get<1>(info.param) ? "Down" : "Up");
 });
