@@ -18,7 +18,7 @@ std::int32_t detail::enter(const Entry& entry, const void* work, void (*perform)
         return tkr7300_ERROR_INV_ID;
     } catch (...) {
         const CTestErrorInfo error = caughtError();
-        core::ignoreErrors([&] { app->errors().push(error); });
+        core::ignoreErrors([&] { app->recordError(error); });
         return error.qryCode();
     }
 }

@@ -4,6 +4,13 @@
 #include "platform/text.h"
 
 namespace capi {
+namespace {
+
+thread_local int callbacksOnThisThread = 0; // a call that fails inside one begins another
+
+} // namespace
+
+bool CErrorList::isInsideCallback() { return callbacksOnThisThread > 0; }
 
 void CErrorList::setCallback(std::uint32_t session, tkr7300_ErrorCallback function, void* userData) {
     const std::lock_guard lock(mutex_);
@@ -17,6 +24,7 @@ void CErrorList::push(const CTestErrorInfo& error) {
 }
 
 void CErrorList::pushFromJob(const CTestErrorInfo& error, std::function<void()> awaitTurn) {
+    if (error.qryCode() == 0) return;
     keep(error);
     const std::lock_guard lock(mutex_);
     if (closed_ || !callback_.function) return;
@@ -59,7 +67,10 @@ void CErrorList::callBack(std::int32_t code) {
     std::unique_lock lock(mutex_);
     const Callback callback = callback_;
     lock.unlock();
-    if (callback.function) core::ignoreErrors([&] { callback.function(callback.session, code, callback.userData); });
+    if (!callback.function) return;
+    ++callbacksOnThisThread;
+    core::ignoreErrors([&] { callback.function(callback.session, code, callback.userData); });
+    --callbacksOnThisThread;
 }
 
 void CErrorList::deliverNotices() {

@@ -19,6 +19,8 @@ namespace capi {
 class CErrorList : public std::enable_shared_from_this<CErrorList> {
 public:
     void setCallback(std::uint32_t session, tkr7300_ErrorCallback function, void* userData);
+    /// Whether this thread is in the call-back of any session.
+    static bool isInsideCallback();
 
     /// Keeps the error, and calls back on this thread.
     void push(const CTestErrorInfo&);

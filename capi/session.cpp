@@ -86,6 +86,13 @@ void CTkr7300App::jobFailed(const CTestErrorInfo& error) {
     errors_->pushFromJob(error, [this, job = meas_.runner.jobNumber()] { meas_.runner.awaitEndOf(job); });
 }
 
+void CTkr7300App::recordError(const CTestErrorInfo& error) {
+    if (meas_.runner.isInsideJob())
+        jobFailed(error);
+    else
+        errors_->push(error);
+}
+
 std::unique_lock<SessionLock> CTkr7300App::enter() {
     if (meas_.runner.isInsideJob()) return {};
     std::unique_lock lock(lock_);
@@ -167,7 +174,10 @@ void CTkr7300App::close(std::int32_t* statuses) {
     Statuses unwanted{};
     if (!statuses) statuses = unwanted.data();
     std::fill_n(statuses, resources_, 0);
-    if (coreIsFree) core_->close(statuses);
+    if (coreIsFree)
+        core_->close(statuses);
+    else
+        core_->outputState(false); // the check closes the core when it ends, and that may be never
 }
 
 void CTkr7300App::quieten() noexcept {

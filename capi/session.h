@@ -36,6 +36,9 @@ public:
     /// job has it already. May throw SessionClosed.
     std::unique_lock<SessionLock> enter();
 
+    /// Of a call that has failed. Inside a job the call-back waits for the job's end, as for the job's own error.
+    void recordError(const CTestErrorInfo&);
+
     // Arrays have an entry for each resource.
     void reset(std::int32_t* statuses);
     void selfTest(std::int16_t* results, char** messages, std::int32_t* statuses);

@@ -39,7 +39,8 @@ int32_t tkr7300_self_test(uint32_t session, int16_t* results, char** messages, i
 }
 
 int32_t tkr7300_error_query(uint32_t session, int32_t* code, char* message) {
-    return call(session, &CErrorList::pop, code, message);
+    // By the time a call-back reads its error, the program may have started its next job.
+    return call({session, CErrorList::isInsideCallback() ? kNoLock : Guards{}}, &CErrorList::pop, code, message);
 }
 int32_t tkr7300_error_message(uint32_t, int32_t status, char* message) {
     return kBorder.statusOf([&] { errorMessage(status, message); });

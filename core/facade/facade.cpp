@@ -8,6 +8,7 @@
 #include "platform/settings.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 #include <string>
@@ -47,7 +48,7 @@ void CTkr7300::reporting(std::int32_t* statuses, Step step) {
 
 void CTkr7300::init(std::int16_t count, const char* const* names, std::int32_t* statuses) {
     kSource.require(0 <= count && count <= kMaxResources);
-    kSource.require(count == 0 || (names && statuses));
+    kSource.require(count == 0 || (names && statuses && std::count(names, names + count, nullptr) == 0));
     if (opened_ != Opened::nothing) kSource.raise(tkr7300_ERROR_OPEN);
     count_ = count;
     errorCallback_ = {};

@@ -44,7 +44,7 @@ enum {
 int32_t tkr7300_init(int16_t count, const char* const* resources, int32_t* statuses, uint32_t* session);
 
 /* Ends the session, also when it reports a failure; here statuses may be null. If the spinstand has not answered a
-   drive check within 5 s, the instruments are closed as soon as it does. */
+   drive check within 5 s, the outputs are switched off, and the instruments are closed as soon as it does. */
 int32_t tkr7300_close(uint32_t session, int32_t* statuses);
 
 /* 0 when the handle names an open session. Leaves a running job alone. */
@@ -60,8 +60,10 @@ int32_t tkr7300_self_test(uint32_t session, int16_t* results, char** messages, i
 int32_t tkr7300_error_query(uint32_t session, int32_t* code, char* message);
 int32_t tkr7300_error_message(uint32_t session, int32_t status, char* message);
 
-/* The call-back hears of each error, null removes it. It runs with no lock held and may call any function: on the
-   thread of the failed call, or on one of the session's own for errors of the drive and of jobs in the background. */
+/* The call-back hears of each error, null removes it. It runs with no lock of the system's held and may call any
+   function: on the thread of the failed call, or on one of the session's own for errors of the drive, of jobs in the
+   background and of calls inside a job. There tkr7300_error_query leaves a running job alone; other calls abort it as
+   usual. Only for a call that fails in an init, close or release handler (app.h) does its thread hold the session. */
 typedef void (*tkr7300_ErrorCallback)(uint32_t session, int32_t status, void* userData);
 int32_t tkr7300_set_error_callback(uint32_t session, tkr7300_ErrorCallback callback, void* userData);
 

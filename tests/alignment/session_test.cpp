@@ -9,7 +9,9 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <future>
 #include <thread>
+#include <unistd.h>
 
 namespace test {
 namespace {
@@ -58,10 +60,19 @@ protected:
         Spinstand::controller()->beforeCommands(nullptr);
         return read(tkr7300_lastMeasureState_Q);
     }
-    /// For the job's thread, which learns of an abort when it wants to run a sequence.
-    void awaitAbortRequest() const {
-        while (statusThrownBy([this] { tkr7300opt_app(session)->runSequence(0); }) != platform::status(0xBFFF0030))
+    /// For the job's thread, which is inside an instrument and may not call the core. Returns when the abort has made
+    /// its request, for only then does it go to sleep and wait for the job.
+    std::jthread startAbort() const {
+        std::promise<pid_t> started;
+        std::future<pid_t> thread = started.get_future();
+        std::jthread aborter([this, started = std::move(started)]() mutable {
+            started.set_value(gettid());
+            EXPECT_STATUS(tkr7300_abort(session), 0);
+        });
+        const std::string file = "/proc/self/task/" + std::to_string(thread.get()) + "/stat";
+        for (std::string id, name, state; std::ifstream(file) >> id >> name >> state && state != "S";)
             std::this_thread::yield();
+        return aborter;
     }
 
     /// As the driver has it.
@@ -144,9 +155,7 @@ TEST_P(AutoAlignmentInEachState, AnAbortLeavesAllAsItWas) {
     environment.write("home/bin/error.log", "of last week");
     std::jthread aborter;
     const std::int32_t status = watch([&](const std::string& state) {
-        if (state != GetParam()) return;
-        aborter = std::jthread([this] { EXPECT_STATUS(tkr7300_abort(session), 0); });
-        awaitAbortRequest();
+        if (state == GetParam()) aborter = startAbort();
     });
     EXPECT_STATUS(status, 0xBFFF0030);
     EXPECT_EQ(state(), "Aborted");

@@ -3,8 +3,10 @@
 #include "tests/capi/fixture.h"
 
 #include <algorithm>
+#include <atomic>
 #include <set>
 #include <string_view>
+#include <thread>
 #include <type_traits>
 
 namespace test {
@@ -45,7 +47,7 @@ bool needsModule(std::string_view name) {
 using CapiExports = SessionTest;
 
 TEST_F(CapiExports, EachRefusesABadHandleOrFirstTheMissingOption) {
-    ASSERT_GE(std::size(kFunctions), 616u);
+    ASSERT_EQ(std::size(kFunctions) + 2, 938u) << "with tkr7300_init and tkr7300_error_message";
     open();
     for (const Function& function : kFunctions)
         for (const std::uint32_t handle : {0u, 12345u, session + 1})
@@ -85,6 +87,28 @@ TEST_F(CapiExports, NullPointersAreRefusedAndEachFailureIsRecordedOnce) {
         EXPECT_STATUS(status, nextError().code) << function.name;
         EXPECT_EQ(nextError().code, 0u) << function.name;
     }
+}
+
+// For the thread sanitizer. The tables of the drivers' functions belong to the process.
+TEST_F(CapiExports, ASessionWithoutModulesLeavesTheirTablesAloneWhileOthersOpenAndClose) {
+    open();
+    std::atomic<bool> othersAreDone = false;
+    const std::jthread others([&] {
+        for (const auto& resources : {kWholeBench, {kOlderReadChannel}, kWholeBench}) {
+            std::uint32_t other = 0;
+            std::int32_t each[tkr7300_MAX_RESOURCES];
+            EXPECT_STATUS(tkr7300_init(static_cast<std::int16_t>(resources.size()), resources.data(), each, &other), 0);
+            EXPECT_STATUS(tkr7300_close(other, each), 0);
+        }
+        othersAreDone = true;
+    });
+    do {
+        EXPECT_STATUS(tkr7300_reset(session, statuses), 0);
+        EXPECT_STATUS(tkr7300_driveState(session, 1), 0);
+        EXPECT_STATUS(tkr7300_measureTaa(session, 0, 1), 0);
+        for (const Function& function : kFunctions)
+            if (!hasAny(function.name, {"close", "reeRun", "driveState", "executionMode"})) function.call(session);
+    } while (!othersAreDone);
 }
 
 TEST_F(CapiExports, OrdinalsNameTheirFunctions) {

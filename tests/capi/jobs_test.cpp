@@ -159,6 +159,23 @@ TEST_F(CapiJobs, ACallbackThatWaitsForTheLockHoldsUpNoJob) {
     EXPECT_STATUS(tkr7300_close(session, nullptr), 0);
 }
 
+TEST_F(CapiJobs, ACallbackThatReadsItsErrorLeavesTheNextJobAlone) {
+    static std::binary_semaphore nextJobRuns{0};
+    onError([&](std::int32_t) {
+        nextJobRuns.acquire();
+        EXPECT_EQ(nextError().code, 0xBFFF0030);
+    });
+    startInBackground();
+    EXPECT_STATUS(tkr7300_abort(session), 0);
+    startInBackground();
+    nextJobRuns.release();
+    heard.acquire();
+    ASSERT_EQ(read(tkr7300_executeState_Q), 1);
+    script->sequenceMayEnd.release();
+    EXPECT_STATUS(tkr7300_wai(session, -1), 0);
+    EXPECT_EQ(read(tkr7300_lastMeasureState_Q), 0);
+}
+
 TEST_F(CapiJobs, TheCallbackMayCloseTheSession) {
     onError([&](std::int32_t) { EXPECT_STATUS(tkr7300_close(session, nullptr), 0); });
     startInBackground();

@@ -223,6 +223,7 @@ TEST_F(CapiDriveCheck, ACheckThatHangsIsLeftBehindAndClosesTheCoreLater) {
     EXPECT_STATUS(tkr7300_close(session, statuses), 0);
     EXPECT_STATUS(tkr7300opt_checkId(session), 0x80000001);
     EXPECT_FALSE(script->closed) << "not under the running check";
+    EXPECT_EQ(script->outputsSwitchedOff, 1);
 
     script->driveFault = 0x8000110B;
     script->checkMayEnd.release();

@@ -19,6 +19,8 @@ TEST_F(CapiSession, AFailedOpeningLeavesNoHandle) {
     EXPECT_EQ(other, 0u);
     EXPECT_STATUS(tkr7300_init(1, nullptr, each, &other), 0x80001003);
     EXPECT_STATUS(tkr7300_init(0, nullptr, nullptr, nullptr), 0x80001003);
+    const char* unnamed[] = {"VXI0::2::INSTR", nullptr};
+    EXPECT_STATUS(tkr7300_init(2, unnamed, each, &other), 0x80001003);
 
     const char* missing[] = {"VXI0::2::INSTR", "VXI0::99::INSTR"};
     EXPECT_LT(tkr7300_init(2, missing, each, &other), 0);

@@ -6,6 +6,7 @@
 #include "tkr7300/app.h"
 
 #include <functional>
+#include <semaphore>
 #include <stdexcept>
 #include <thread>
 #include <utility>
@@ -170,6 +171,23 @@ TEST_F(CapiUserMeasurement, AJobMayUseItsSessionButNotPullItAway) {
     EXPECT_EQ(read(tkr7300_selectPattern_Q), 3);
     EXPECT_EQ(read(tkr7300_hfPattern_Q), 9);
     EXPECT_EQ(last(), 1);
+}
+
+TEST_F(CapiUserMeasurement, ACallThatFailsInsideAJobCallsBackWhenTheSessionIsFree) {
+    static std::binary_semaphore heard{0};
+    const auto hear = [](std::uint32_t handle, std::int32_t status, void*) {
+        EXPECT_STATUS(status, 0x80001003);
+        std::int16_t running = 1;
+        EXPECT_STATUS(tkr7300_executeState_Q(handle, &running), 0);
+        EXPECT_EQ(running, 0);
+        if (!running) std::jthread([&] { EXPECT_STATUS(tkr7300_hfPattern(handle, 9), 0); }).join();
+        heard.release();
+    };
+    ASSERT_STATUS(tkr7300_set_error_callback(session, hear, nullptr), 0);
+    inJob = [&] { EXPECT_STATUS(tkr7300_hfPattern(session, 51), 0x80001003); };
+    EXPECT_STATUS(tkr7300_measure(session, setup(1)), 0);
+    heard.acquire();
+    EXPECT_EQ(nextError().code, 0x80001003);
 }
 
 TEST_F(CapiUserMeasurement, AnAbortReachesAJobAtItsNextSequence) {
