@@ -47,7 +47,7 @@ void ModuleDriver::init(RsrcType& record, int count, const char* revision, Where
     }
 }
 
-void ModuleDriver::identify(RsrcType& record, Identify function, Where where) {
+void ModuleDriver::identify(RsrcType& record, const Identify& function, Where where) {
     char driver[kTextSize] = "";
     std::int32_t status =
         function(session_, record.hardwareRevision, driver, record.instrRevision, record.serialNumber);
@@ -84,7 +84,7 @@ void ModuleDriver::revisions(char* driver, char* instrument, Where where) const 
     call(basics().revision_query, where)(driver, instrument);
 }
 
-std::int32_t ModuleDriver::fetchStatuses(Statuses function, std::int32_t* statuses, Command deviceClear,
+std::int32_t ModuleDriver::fetchStatuses(const Statuses& function, std::int32_t* statuses, const Command& deviceClear,
                                          Where where) const {
     std::int16_t points = 0;
     std::int32_t status = fetch(function, deviceClear, where)(&points, statuses);

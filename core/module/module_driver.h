@@ -5,6 +5,9 @@
 //
 // The call passes the session, does nothing while the module is absent, translates the driver's status by the
 // class's own table and then the common one, and throws a CTestErrorInfo that names the function it stands in.
+//
+// The tables belong to the process, and another session may be writing one that this session has no module for. So
+// entries are passed by reference, and read only when the module is present and of that family.
 #pragma once
 
 #include "core/drivers/resource.h"
@@ -126,45 +129,47 @@ public:
     /// Reads hardware revision, firmware revision and serial number of the instrument into its record.
     using Identify = std::int32_t (*)(std::uint32_t session, char* hardwareRevision, char* driverRevision,
                                       char* firmwareRevision, char* serialNumber);
-    void identify(RsrcType& record, Identify function, Where where = {});
+    void identify(RsrcType& record, const Identify& function, Where where = {});
 
     /// `call(function)(arguments...)` gives the status; 0 on an absent module.
     template <typename Function>
-    [[nodiscard]] auto call(Function function, Where where = {}) const {
-        return [=, this](auto... arguments) { return check(tryCall(function)(arguments...), where); };
+    [[nodiscard]] auto call(const Function& function, Where where = {}) const {
+        return [=, this, tried = tryCall(function)](auto... arguments) { return check(tried(arguments...), where); };
     }
 
     /// As call(), but the status is the driver's own and nothing is thrown.
     template <typename Function>
-    [[nodiscard]] auto tryCall(Function function) const {
-        return [=, this](auto... arguments) { return present() && function ? function(session_, arguments...) : 0; };
+    [[nodiscard]] auto tryCall(const Function& function) const {
+        return [this, bound = ifPresent(function)](auto... arguments) {
+            return bound ? bound(session_, arguments...) : 0;
+        };
     }
 
     /// `query(function)(arguments...)` gives what the driver answers through its last parameter; on an absent
     /// module it gives `absent`.
     template <typename... Parameters>
-    [[nodiscard]] auto query(std::int32_t (*function)(std::uint32_t, Parameters...), Answer<Parameters...> absent = {},
-                             Where where = {}) const {
-        return [=, this](auto... arguments) {
+    [[nodiscard]] auto query(std::int32_t (*const& function)(std::uint32_t, Parameters...),
+                             Answer<Parameters...> absent = {}, Where where = {}) const {
+        return [absent, called = call(function, where)](auto... arguments) {
             Answer<Parameters...> answer = absent;
-            call(function, where)(arguments..., &answer);
+            called(arguments..., &answer);
             return answer;
         };
     }
 
     /// As query() where a failure does no harm; the answer is `absent` then, too.
     template <typename... Parameters>
-    [[nodiscard]] auto tryQuery(std::int32_t (*function)(std::uint32_t, Parameters...),
+    [[nodiscard]] auto tryQuery(std::int32_t (*const& function)(std::uint32_t, Parameters...),
                                 Answer<Parameters...> absent = {}) const {
-        return [=, this](auto... arguments) {
+        return [absent, tried = tryCall(function)](auto... arguments) {
             Answer<Parameters...> answer = absent;
-            return tryCall(function)(arguments..., &answer) >= 0 ? answer : absent;
+            return tried(arguments..., &answer) >= 0 ? answer : absent;
         };
     }
 
     /// Both ends of a range: `std::tie(min, max) = queryRange(function, {0.08, 0.8});`
     template <typename T>
-    [[nodiscard]] std::pair<T, T> queryRange(std::int32_t (*function)(std::uint32_t, T*, T*),
+    [[nodiscard]] std::pair<T, T> queryRange(std::int32_t (*const& function)(std::uint32_t, T*, T*),
                                              std::pair<std::type_identity_t<T>, std::type_identity_t<T>> absent,
                                              Where where = {}) const {
         call(function, where)(&absent.first, &absent.second);
@@ -175,18 +180,18 @@ public:
     /// A failure sends `deviceClear`, if there is one, before it is looked at.
     using Command = std::int32_t (*)(std::uint32_t session);
     template <typename Function>
-    [[nodiscard]] auto fetch(Function function, Command deviceClear = nullptr, Where where = {}) const {
-        return [=, this](auto... arguments) {
+    [[nodiscard]] auto fetch(const Function& function, const Command& deviceClear = nullptr, Where where = {}) const {
+        return [this, where, tried = tryCall(function), clear = tryCall(deviceClear)](auto... arguments) {
             if (!present()) raise(tkr7300_ERROR_DATA_CORRUPT, where);
-            std::int32_t status = tryCall(function)(arguments...);
-            if (status != 0 && deviceClear) deviceClear(session_);
+            std::int32_t status = tried(arguments...);
+            if (status != 0) clear();
             return check(status, where);
         };
     }
 
     /// Fetches one status for each measurement point and makes them statuses of the core.
     using Statuses = std::int32_t (*)(std::uint32_t session, std::int16_t* points, std::int32_t* statuses);
-    std::int32_t fetchStatuses(Statuses function, std::int32_t* statuses, Command deviceClear = nullptr,
+    std::int32_t fetchStatuses(const Statuses& function, std::int32_t* statuses, const Command& deviceClear = nullptr,
                                Where where = {}) const;
 
     // For modules with two driver families: `call(choose(older.function, newer.function))(arguments...)`. What a
@@ -194,16 +199,16 @@ public:
     enum class Lacks { nothing, unsupported };
     bool isOlder() const { return module_->olderRevisions.find(revision_) != std::string_view::npos; }
     template <typename Function>
-    Function choose(Function older, Function newer) const {
-        return isOlder() ? older : newer;
+    Function choose(const Function& older, const Function& newer) const {
+        return ifPresent(isOlder() ? older : newer);
     }
     template <typename Function>
-    Function choose(Lacks lacks, Function newer, Where where = {}) const {
-        return isOlder() ? lacking<Function>(lacks, where) : newer;
+    Function choose(Lacks lacks, const Function& newer, Where where = {}) const {
+        return isOlder() ? lacking<Function>(lacks, where) : ifPresent(newer);
     }
     template <typename Function>
-    Function choose(Function older, Lacks lacks, Where where = {}) const {
-        return isOlder() ? older : lacking<Function>(lacks, where);
+    Function choose(const Function& older, Lacks lacks, Where where = {}) const {
+        return isOlder() ? ifPresent(older) : lacking<Function>(lacks, where);
     }
 
     /// The driver's code of a trigger line; throws unless the line reaches the port.
@@ -235,6 +240,10 @@ private:
     const ModuleDescription::Family& family() const { return isOlder() ? module_->olderDriver : module_->driver; }
     BasicFunctions basics() const { return family().functions(); }
 
+    template <typename Function>
+    std::decay_t<Function> ifPresent(const Function& function) const {
+        return present() ? function : nullptr;
+    }
     template <typename Function>
     Function lacking(Lacks lacks, Where where) const {
         if (present() && lacks == Lacks::unsupported) raise(tkr7300_ERROR_NSUP_FUNC, where);

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <span>
 #include <utility>
@@ -31,7 +32,7 @@ SegmentFunctions(Define, Redefine, Delete) -> SegmentFunctions<Define, Redefine,
 
 /// Drivers name the three alike: seqSegAper, seqSegAperRedef, seqSegAperDel.
 #define SEGMENT_FUNCTIONS(table, name)                                                                                 \
-    SegmentFunctions { (table).name, (table).name##Redef, (table).name##Del }
+    SegmentFunctions { std::cref((table).name), std::cref((table).name##Redef), std::cref((table).name##Del) }
 
 /// Where a driver wants a form (see CTestSegId::updateForm) between the handle and the count.
 template <typename Function>

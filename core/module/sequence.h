@@ -22,7 +22,7 @@ public:
         : driver_(driver), id_(id), where_(where) {}
 
     template <typename Define, typename... Segments>
-    void define(Define function, std::int16_t steps, const std::int16_t* points, Segments... segments) {
+    void define(const Define& function, std::int16_t steps, const std::int16_t* points, Segments... segments) {
         if (!driver_.present()) return;
         id_->pointCount = sumPoints(steps, points);
         driver_.call(function, where_)(&id_->driverId, steps, points, segments...);
@@ -30,7 +30,7 @@ public:
 
     /// For modules with few places for sequences: one in which the module has no point takes none of them.
     template <typename Define, typename... Segments>
-    void defineIfUsed(Define function, std::int16_t steps, const std::int16_t* points, Segments... segments) {
+    void defineIfUsed(const Define& function, std::int16_t steps, const std::int16_t* points, Segments... segments) {
         if (sumPoints(steps, points) != 0)
             define(function, steps, points, segments...);
         else if (driver_.present())
@@ -38,7 +38,7 @@ public:
     }
 
     /// A driver forgets the handle also when its module fails to delete the sequence.
-    void remove(std::int32_t (*function)(std::uint32_t session, std::uint32_t sequence)) {
+    void remove(std::int32_t (*const& function)(std::uint32_t session, std::uint32_t sequence)) {
         if (!driver_.present() || id_->driverId == 0) return;
         driver_.call(function, where_)(std::exchange(id_->driverId, 0));
     }

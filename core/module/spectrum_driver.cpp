@@ -50,15 +50,15 @@ std::int32_t SpectrumDriver::timeOut(double sweepTime) const {
     return static_cast<std::int32_t>(std::min(std::max(kShortest, time), kLongest));
 }
 
-void SpectrumDriver::setDelay(SetTime function, double seconds, Where where) {
+void SpectrumDriver::setDelay(const SetTime& function, double seconds, Where where) {
     send(function, sentDelay_, seconds, where);
 }
 
-void SpectrumDriver::setAperture(SetTime function, double seconds, Where where) {
+void SpectrumDriver::setAperture(const SetTime& function, double seconds, Where where) {
     send(function, sentAperture_, seconds, where);
 }
 
-void SpectrumDriver::send(SetTime function, std::optional<double>& sent, double seconds, Where where) {
+void SpectrumDriver::send(const SetTime& function, std::optional<double>& sent, double seconds, Where where) {
     if (!present() || sent == seconds) return;
     call(function, where)(seconds);
     sent = seconds;

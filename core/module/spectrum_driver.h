@@ -82,13 +82,13 @@ public:
 
     /// Sends a time unless the analyser has it already.
     using SetTime = std::int32_t (*)(std::uint32_t session, double seconds);
-    void setDelay(SetTime function, double seconds, Where where = {});
-    void setAperture(SetTime function, double seconds, Where where = {});
+    void setDelay(const SetTime& function, double seconds, Where where = {});
+    void setAperture(const SetTime& function, double seconds, Where where = {});
     /// After a reset the analyser has nothing that was sent or started before.
     void forget();
 
 private:
-    void send(SetTime function, std::optional<double>& sent, double seconds, Where where);
+    void send(const SetTime& function, std::optional<double>& sent, double seconds, Where where);
 
     Measurement measurement_ = Measurement::none;
     std::int32_t levelPoints_ = 0;

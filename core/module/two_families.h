@@ -17,4 +17,4 @@
 
 /// What a Segment needs, by the names of the two functions that define one.
 #define BOTH_SEGMENTS(olderName, newerName)                                                                            \
-    driver_.choose(SEGMENT_FUNCTIONS(older, olderName), SEGMENT_FUNCTIONS(newer, newerName))
+    (driver_.isOlder() ? SEGMENT_FUNCTIONS(older, olderName) : SEGMENT_FUNCTIONS(newer, newerName))

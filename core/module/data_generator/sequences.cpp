@@ -109,7 +109,7 @@ void CDatGenModule::delDatGenSeq(CTestSeqId* sequence) { Sequence(driver_, seque
 
 void CDatGenModule::datGenInitImm(const CTestSeqId* sequence) {
     if (sequence->pointCount <= 0) return;
-    auto olderStart = sequence->spectrum ? older.initImmSeqFrun : older.initImmSeq;
+    const auto& olderStart = sequence->spectrum ? older.initImmSeqFrun : older.initImmSeq;
     driver_.call(driver_.choose(olderStart, newer.initImmSeq))(sequence->driverId);
 }
 

@@ -120,7 +120,8 @@ void CDatGenModule::qryDatGenTrigRange(double* delayMin, double* delayMax, doubl
 }
 
 void CDatGenModule::setDatGenTrigPort(ModuleTrigLineType line) {
-    driver_.call(BOTH(trigSour))(driver_.trigPort(line, driver_.choose(TrigPort::backplane, TrigPort::dataGenerator)));
+    driver_.call(BOTH(trigSour))(
+        driver_.trigPort(line, driver_.isOlder() ? TrigPort::backplane : TrigPort::dataGenerator));
 }
 
 void CDatGenModule::setDatGenRefClockOutput(std::uint16_t on) {

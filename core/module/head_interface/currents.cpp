@@ -65,7 +65,7 @@ double CSsIfModule::qrySsIfSensRefDcr() const {
 
 std::int32_t CSsIfModule::measSsIfReadHeadDcr(double stimulus, double* resistance) {
     *resistance = 0.0;
-    const auto reader = driver_.choose<std::int16_t>(1, 2);
+    const std::int16_t reader = driver_.isOlder() ? 1 : 2;
     return driver_.call(BOTH(measDCR))(reader, stimulus, resistance);
 }
 
@@ -76,7 +76,7 @@ std::int32_t CSsIfModule::measSsIfReadHeadDcrEx(std::int16_t mode, double stimul
 
 std::int32_t CSsIfModule::measSsIfWriteHeadDcr(double stimulus, double* resistance) {
     *resistance = 0.0;
-    const auto writer = driver_.choose<std::int16_t>(3, 1);
+    const std::int16_t writer = driver_.isOlder() ? 3 : 1;
     return driver_.call(BOTH(measDCR))(writer, stimulus, resistance);
 }
 

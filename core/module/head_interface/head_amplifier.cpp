@@ -59,7 +59,7 @@ struct BoardInfo {
         *impedance = 50.0;
         if (driver.isOlder()) {
             std::int16_t levelWord = 0, polarityWord = 0;
-            auto query = board == SubModuleType::headAmp ? older.headAmpInfo_Q : older.headAmpBufferInfo_Q;
+            const auto& query = board == SubModuleType::headAmp ? older.headAmpInfo_Q : older.headAmpBufferInfo_Q;
             driver.call(query, {"", at})(name, &levelWord, &polarityWord, flipFlop, gain, impedance);
             level = ModuleSignalLevelType{levelWord == 1 ? 0 : 1};
             polarity = corePolarity(polarityWord);

@@ -14,9 +14,9 @@ constexpr auto& newer = ssifK7161BFunctionSlots;
 
 /// The newer driver could add each position to a base segment; the core uses none.
 auto positionFunctions(const ModuleDriver& driver) {
-    auto withoutBase = [&](auto olderFunction, auto newerFunction) {
-        return [=, isOlder = driver.isOlder()](std::uint32_t session, auto segment, std::int16_t count,
-                                               const double* positions) {
+    auto withoutBase = [&](const auto& olderFunction, const auto& newerFunction) {
+        return [&olderFunction, &newerFunction, isOlder = driver.isOlder()](
+                   std::uint32_t session, auto segment, std::int16_t count, const double* positions) {
             return isOlder ? olderFunction(session, segment, count, positions)
                            : newerFunction(session, segment, count, positions, nullptr);
         };
@@ -27,7 +27,8 @@ auto positionFunctions(const ModuleDriver& driver) {
 }
 
 auto stimulusFunctions(const ModuleDriver& driver, std::int16_t mode) {
-    auto functions = driver.choose(SEGMENT_FUNCTIONS(older, seqSegSensStim), SEGMENT_FUNCTIONS(newer, seqSegSensStim));
+    auto functions =
+        driver.isOlder() ? SEGMENT_FUNCTIONS(older, seqSegSensStim) : SEGMENT_FUNCTIONS(newer, seqSegSensStim);
     return SegmentFunctions{withForm(functions.define, mode), withForm(functions.redefine, mode), functions.remove};
 }
 

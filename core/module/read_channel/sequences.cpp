@@ -14,9 +14,9 @@ constexpr auto& older = bertFunctionSlots;
 constexpr auto& newer = bertK7167CFunctionSlots;
 
 auto registerFunctions(const ModuleDriver& driver, std::int16_t registers) {
-    auto either = [&](auto olderFunction, auto newerFunction) {
-        return [=, isOlder = driver.isOlder()](std::uint32_t session, auto segment, std::int16_t count,
-                                               const auto*... lists) {
+    auto either = [&](const auto& olderFunction, const auto& newerFunction) {
+        return [=, &olderFunction, &newerFunction, isOlder = driver.isOlder()](
+                   std::uint32_t session, auto segment, std::int16_t count, const auto*... lists) {
             return isOlder ? olderFunction(session, segment, registers, count,
                                            narrowed<std::int16_t>(lists, count).data()...)
                            : newerFunction(session, segment, registers, count, lists...);
