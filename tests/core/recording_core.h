@@ -36,6 +36,8 @@ public:
 
     /// Sees the name of each operation after it is written down, and may throw in its place.
     std::function<void(const std::string& name)> onCall;
+    /// Where it is set, it says how each pointer to data shows.
+    std::function<std::string(const void*)> textOfPointer;
 
 private:
     template <typename... Arguments>
@@ -53,7 +55,9 @@ private:
     }
 
     template <typename T>
-    static void print(std::ostream& line, T argument) {
+    void print(std::ostream& line, T argument) const {
+        if constexpr (std::is_convertible_v<T, const void*>)
+            if (textOfPointer) return void(line << textOfPointer(argument));
         if constexpr (std::is_same_v<T, const char*>)
             line << (argument ? '"' + std::string(argument) + '"' : "null");
         else if constexpr (std::is_pointer_v<T>)
