@@ -100,6 +100,7 @@ int main(void) {
     check(tkr7300_channelBitRate(session, 200e6));
     check(tkr7300_selectPattern(session, tkr7300_PATTERN_LF));
     check(tkr7300_writeCurrent(session, 0.02));
+    check(tkr7300_eraseCurrent(session, 0.02));
     check(tkr7300_senseCurrent(session, 0.005));
     writeAndScan();
 

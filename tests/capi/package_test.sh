@@ -1,5 +1,6 @@
 #!/bin/sh
-# package_test.sh CMAKE SOURCES BUILD: installs the build, makes the first program against that, and runs it.
+# package_test.sh CMAKE SOURCES BUILD: installs the build, makes the first program and the README's against that, and
+# runs them.
 set -eu
 cmake=$1 sources=$2 build=$3
 work=$(mktemp -d)
@@ -16,3 +17,18 @@ cat "$work/output"
 grep -q 'Drive Off @' "$work/output"
 awk '$1 == "+0" || $1 == "-0" { centre = $3 } $1 == "-800" { beside = $3 } END { exit !(centre > 10 * beside && beside > 0) }' \
     "$work/output"
+
+# The README's program and its command line, from its text. Without a write current it must find the track erased.
+cd "$work"
+awk '/^```/ && inside { exit } inside; /^```c$/ { inside = 1 }' "$sources/README.md" >first.c
+amplitude() {
+    sed -n "/^cc first.c/ s|DIR|$work/installed|gp" "$sources/README.md" | sh -e
+    rm -f registry.txt
+    K7300_REGISTRY=registry.txt K7300_TIME_SCALE=0.01 ./first >output
+    sed -n 's/^amplitude \([0-9]*\) uV$/\1/p' output
+}
+written=$(amplitude)
+sed -i /tkr7300_writeCurrent/d first.c
+erased=$(amplitude)
+echo "The README's program reads $written uV, and $erased uV with a dead writer."
+[ "$written" -gt 800 ] && [ "$written" -lt 1000 ] && [ "$erased" -lt 100 ]
