@@ -133,7 +133,7 @@ void Stage::move(std::int32_t mode) try {
 
     verifyMove(order);
     bands_Q();
-    const auto start = Clock::now();
+    std::optional<Clock::time_point> start;
     for (std::int32_t run = 0; run < machine_.type.moveRuns; ++run)
         if (runProgram(start)) return settling.start(settlingTime);
     throw Failure{kTooManyRetries};
@@ -152,11 +152,12 @@ void Stage::verifyMove(std::int32_t order) {
 }
 
 /// False when the program ended but the stage is not where it should be.
-bool Stage::runProgram(Clock::time_point start) {
+bool Stage::runProgram(std::optional<Clock::time_point>& firstStart) {
     const SpinstandType& type = machine_.type;
     machine_.link.setVariable(type.moveDone, 0);
     machine_.link.command(type.runMove);
-    const bool done = pollUntil(start + timeout - Clock::now(), [&] {
+    if (!firstStart) firstStart = Clock::now();
+    const bool done = pollUntil(*firstStart + timeout - Clock::now(), [&] {
         safety_.checkForMotion();
         return machine_.link.getVariable(type.moveDone) == 1;
     });

@@ -58,7 +58,7 @@ private:
     void move(std::int32_t mode);
     void verifyMove(std::int32_t order);
     void stopHoming();
-    bool runProgram(Clock::time_point start);
+    bool runProgram(std::optional<Clock::time_point>& firstStart);
     Clock::duration longestMove();
     Point read(Variable StageAxis::*variable);
     void write(Variable StageAxis::*variable, Point value);

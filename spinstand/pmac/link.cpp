@@ -5,6 +5,7 @@
 #include <cmath>
 #include <iterator>
 #include <limits>
+#include <utility>
 
 namespace spinstand {
 
@@ -19,6 +20,19 @@ constexpr auto kLongestWait = 25s;
 constexpr std::uint32_t kReadTimeoutMs = 5000;
 constexpr std::uint32_t kQuietMs = 500; // silence that shows that the controller has said all
 constexpr std::uint32_t kBufferSize = 20480;
+
+/// How long the reads of one answer take. None counts for more than its time-out: the rest is a held-up thread's.
+class ReadingTime {
+public:
+    Clock::duration afterRead() {
+        const auto before = std::exchange(last_, Clock::now());
+        return sum_ += std::min<Clock::duration>(last_ - before, std::chrono::milliseconds(kReadTimeoutMs));
+    }
+
+private:
+    Clock::time_point last_ = Clock::now();
+    Clock::duration sum_{};
+};
 
 /// Another time-out of one read, for as long as this lives.
 class ReadTimeout {
@@ -163,14 +177,14 @@ void CPmacLink::resync() {
 
     const ReadTimeout quiet(session_, kQuietMs);
     ViUInt8 last = kAck;
-    const auto start = Clock::now();
+    ReadingTime reading;
     for (;;) {
         ViUInt8 byte = 0;
         ViStatus status = viRead(session_, &byte, 1, &count);
         if (status == VI_ERROR_TMO) break;
         if (status < 0) throw Failure{kCommunication};
         last = byte;
-        if (Clock::now() - start > kLongestWait) throw Failure{VI_ERROR_TMO};
+        if (reading.afterRead() > kLongestWait) throw Failure{VI_ERROR_TMO};
     }
     if (last != kAck && last != '\r' && last != '\n') throw Failure{kCommunication};
 }
@@ -206,7 +220,7 @@ void CPmacLink::send(std::string_view text) {
 }
 
 CPmacLink::Answer CPmacLink::awaitAnswer(Patience patience, const std::function<void(char)>& take) {
-    const auto start = Clock::now();
+    ReadingTime reading;
     for (;;) {
         ViUInt8 byte = 0;
         ViUInt32 count = 0;
@@ -218,7 +232,7 @@ CPmacLink::Answer CPmacLink::awaitAnswer(Patience patience, const std::function<
         } else if (!(patience == Patience::whole && status == VI_ERROR_TMO)) {
             fail(kCommunication);
         }
-        if (Clock::now() - start > kLongestWait) fail(VI_ERROR_TMO);
+        if (reading.afterRead() > kLongestWait) fail(VI_ERROR_TMO);
     }
 }
 
