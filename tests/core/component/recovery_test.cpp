@@ -18,16 +18,23 @@ protected:
         ASSERT_NO_FATAL_FAILURE(driveOn());
     }
 
-    bool isLowered() { return machine->value("M4") == 1; }
+    bool isOnDisk() { return machine->head().isLowered && machine->head().isOverDisk; }
     double rpm() { return machine->value("M595"); }
     bool hasCurrent() { return read(tkr7300_outputState_Q); }
+
+    /// It comes and goes, and the disk runs down under the head.
+    void tripInterlock() {
+        machine->set("M11", 1);
+        machine->set("M11", 0);
+        ASSERT_TRUE(platform::pollUntil(std::chrono::seconds(60), [&] { return rpm() == 0; }));
+    }
 
     void expectWorksAgain() {
         ASSERT_STATUS(tkr7300_driveState(session, 1), 0) << nextError().text;
         ASSERT_STATUS(tkr7300_track(session, 1234), 0);
         EXPECT_NEAR(std::get<0>(read(tkr7300_headPosition_Q)), 0.041798, 1e-6);
         EXPECT_NEAR(rpm(), 5400, 54);
-        EXPECT_TRUE(isLowered());
+        EXPECT_TRUE(isOnDisk());
         EXPECT_TRUE(hasCurrent());
     }
 
@@ -60,7 +67,7 @@ TEST_F(ComponentRecovery, OffLiftsTheHeadAndStopsAlsoWhenTheWayIsBarred) {
         machine->set(sensor, barred);
         EXPECT_NE(tkr7300_driveState(session, 0), 0);
         EXPECT_FALSE(hasCurrent());
-        EXPECT_TRUE(!isLowered() || machine->execute("#1P") == "-480000\r") << "lowered only at home";
+        EXPECT_FALSE(isOnDisk());
         EXPECT_LT(rpm(), 10);
         machine->set(sensor, !barred);
         expectWorksAgain();
@@ -74,6 +81,15 @@ TEST_F(ComponentRecovery, TheDiskGoesOnTurningUnderAHeadThatWillNotLift) {
     EXPECT_STATUS(tkr7300_motorState(session, 0), 0x80001009);
     EXPECT_NEAR(rpm(), 5400, 54);
     machine->failAs([](std::string_view) { return Fault::none; });
+    expectWorksAgain();
+}
+
+TEST_F(ComponentRecovery, AfterAnInterlockNothingLoadsUntilAReset) {
+    tripInterlock();
+    EXPECT_NE(tkr7300_driveState(session, 1), 0);
+    EXPECT_FALSE(hasCurrent());
+    tkr7300_reset(session, statuses); // tells that it could not unload first
+    ASSERT_NO_FATAL_FAILURE(driveOn());
     expectWorksAgain();
 }
 
