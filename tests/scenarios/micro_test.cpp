@@ -1,7 +1,6 @@
 // Drive on, seek, off and reset on the micro spinstand, with each kind of exchange failing once.
 #include "rig/k7849.h"
-#include "rig/signal/signal_model.h"
-#include "tests/scenarios/session.h"
+#include "tests/scenarios/drive_cycle.h"
 
 using namespace test;
 
@@ -17,16 +16,18 @@ std::string kindOf(std::string_view packet) {
 
 std::vector<Reading> observe() {
     const rig::K7849::State now = device();
-    return {{"the spindle's motor", 1.0 * now.motor},
-            {"the code of its speed", 1.0 * now.speedCode},
-            {"the head's loader", 1.0 * now.loader},
-            {"the arm's angle", now.degreesFromHome, 1e-6}};
+    std::vector<Reading> readings = observeDrive();
+    readings.insert(readings.end(), {{"the spindle's motor", 1.0 * now.motor},
+                                     {"the code of its speed", 1.0 * now.speedCode},
+                                     {"the head's loader", 1.0 * now.loader},
+                                     {"the arm's angle", now.degreesFromHome, 1e-6}});
+    return readings;
 }
 
 /// Whatever has become of this session, the next one finds the way home.
 void closeAndOpenAgain() {
     closeSession();
-    openSession({kHeadInterface, kSpinstand});
+    openSession({kSpinstand});
     EXPECT_EQ(device().degreesFromHome, 0);
     EXPECT_EQ(device().motor, 0u);
     closeSession();

@@ -70,10 +70,16 @@ void CDriveManager::closeSpinstand() {
     first.raise();
 }
 
-void CDriveManager::resetSpinstand() { driver().call(&ISpinstand::Reset); }
+/// A driver that has lost its state to a fault refuses a reset.
+void CDriveManager::resetSpinstand() {
+    driver().call(isState(qryDriveState(), SSDRIVE_UNKNOWN) ? &ISpinstand::Initialize : &ISpinstand::Reset);
+}
 
 void CDriveManager::finishUnload() {
-    if (eventSink_) eventSink_->finishSwitchingOff(system_);
+    if (!eventSink_) return;
+    eventSink_->finishSwitchingOff(system_);
+    // In this state a driver begins no unload, and so tells of none.
+    if (isState(qryDriveState(), SSDRIVE_UNKNOWN) && system_.qryOutputState() != 0) system_.setOutputState(0);
 }
 
 bool CDriveManager::selfTest(std::string& message) {

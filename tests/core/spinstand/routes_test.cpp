@@ -324,6 +324,24 @@ TEST_F(CoreDriveOnMicroSpinstand, ReportsAnOpenCoverAndAnInterlockAndRecoversFro
     EXPECT_EQ(state(), "off");
 }
 
+TEST_F(CoreDriveOnMicroSpinstand, AfterAHardwareFaultTheCurrentsGoOffAndAResetBringsTheHeadHome) {
+    ASSERT_NO_FATAL_FAILURE(open(kRoutes[4]));
+    const auto device = rig::instrument<rig::K7849>(rig::kMicroSpinstand);
+    switchOn();
+    ASSERT_TRUE(ask(&Core::outputStateQ));
+    device->fail(rig::Fault::lost, "39");
+    EXPECT_FAILS(system->track(60000), 0x80001150);
+    EXPECT_FAILS(system->driveState(0), 0x8000100E);
+    EXPECT_FALSE(ask(&Core::outputStateQ));
+
+    std::int32_t statuses[2];
+    EXPECT_FAILS(system->reset(statuses), 0x8000100E); // it could not unload in the usual way
+    EXPECT_EQ(device->state().degreesFromHome, 0);
+    EXPECT_EQ(device->state().motor, 0u);
+    switchOn();
+    EXPECT_EQ(state(), "on spinning loaded");
+}
+
 TEST_F(CoreDriveOnMicroSpinstand, StaysOnWhileItsHeadCannotBeLifted) {
     ASSERT_NO_FATAL_FAILURE(open(kRoutes[4]));
     const auto device = rig::instrument<rig::K7849>(rig::kMicroSpinstand);
