@@ -273,6 +273,11 @@ TEST_F(CapiSequence, NoModuleTakesTheTriggerOfAnother) {
     EXPECT_STATUS(runs({loops(1, {optional}), loops(1, {level})}), kRefused);
     EXPECT_STATUS(runs({loops(0, {optional}), loops(2, {level})}), 0);
 
+    // On a line of its own the first analyser still raises that of the second, which must be done by then.
+    ASSERT_STATUS(tkr7300_triggerPort(session, 5, 3), 0);
+    EXPECT_STATUS(tkr7300_setupSeq(session, compose({loops(1, {optional, level})}).front().sequence), 0);
+    EXPECT_STATUS(tkr7300_setupSeq(session, compose({loops(2, {optional, level})}).front().sequence), kRefused);
+
     // A line may be given to a second module after the set-up.
     std::int32_t taa = 0;
     ASSERT_STATUS(tkr7300_setupTaa(session, 0, 1, &taa), 0);

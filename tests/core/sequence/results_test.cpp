@@ -87,15 +87,17 @@ TEST_F(CoreResults, AmplitudesAreThoseAtTheHeadAtTheGainOfTheRun) {
 }
 
 TEST_F(CoreResults, CalibrationFollowsTheFrequencyOfEachLoop) {
-    CTestPrimitive* amplitude = read();
+    CTestPrimitive *amplitude = read(), *scope = read(oscilloscope, Option::wave);
     amplitude->setTestParameterMode(Param::bitRate, false);
-    CTestSegment* swept = segment(2, {amplitude});
+    scope->setTestParameterMode(Param::bitRate, false);
+    CTestSegment* swept = segment(2, {amplitude, scope});
     swept->setTestParameter(Param::bitRate, 1e8, 3e8); // 50 and 150 MHz
     system.decibelsPerHertz = -20 / 1e8;
     system.points = 2;
     run(sequence({swept}));
     EXPECT_THAT(resultsOf(amplitude), near({1, 101, 20, 1020}));
     EXPECT_THAT(waveOf(amplitude, Option::taa), near({10, 1010, 20, 1020}));
+    EXPECT_THAT(waveOf(scope, Option::wave), near({1, 2})) << "of the first loop";
 }
 
 TEST_F(CoreResults, CalibrationFollowsThePatternAndSectorOfEachPoint) {
