@@ -36,7 +36,8 @@ int32_t tkr7300_trackOffsetCompValue_Q(uint32_t session, double* offset);
    offset to half the width of a burst, where the reader hears both sides best. A correction changes the value by the
    position error, which is positive when the head has moved to higher offsets. Correcting and measuring need a
    reference of the present pattern, position and profile (tkr7300_ERROR_CAL_DATA_CORRUPT), and fail with
-   tkr7300_ERROR_CAL_FAILED when the reader does not hear both sides. All wait for their end. */
+   tkr7300_ERROR_CAL_FAILED when the reader does not hear both sides, or hears less than 0.7 of what the reference did
+   there. All wait for their end. */
 int32_t tkr7300_writeTrackOffsetCompPattern(uint32_t session);
 int32_t tkr7300_trackOffsetCompPatternAuto(uint32_t session);
 int32_t tkr7300_executeTrackOffsetComp(uint32_t session);
@@ -61,9 +62,10 @@ int32_t tkr7300_positionControlMarkProfile_Q(uint32_t session, int16_t* points, 
 
 /* The marks are written a pitch above and below the write track offset, and their profile is measured at once, within
    its range (in pitches) of the read track offset. A correction changes the compensation value; it fails like that of
-   the track offset compensation. The query gives, for each point of the profile, the offset, the amplitudes of the
-   upper and the lower marks, and the position error signal, which is their ratio in dB. When that tells no position it
-   gives the first three and answers tkr7300_ERROR_DATA_CORRUPT. */
+   the track offset compensation, and when the head is outside both that range and half a pitch. The query gives, for
+   each point of the profile, the offset, the amplitudes of the upper and the lower marks, and the position error
+   signal, which is their ratio in dB. When that tells no position it gives the first three and answers
+   tkr7300_ERROR_DATA_CORRUPT. */
 int32_t tkr7300_writePositionControlMark(uint32_t session);
 int32_t tkr7300_executePositionControlComp(uint32_t session);
 int32_t tkr7300_positionControlMarkProfileData_Q(uint32_t session, int16_t* points, double* offsets,

@@ -19,6 +19,9 @@ constexpr double kLeastShareHeard = 0.7;
 constexpr double kShareOfNoMarks = 0.1;
 /// A level that is less far above the noise holds more of that than of its mark.
 constexpr double kLeastTimesTheNoise = 1.5;
+/// Of the way from the middle to a mark. So far a short flank is taken to go on straight; further out the other mark
+/// sinks into the noise.
+constexpr double kFurthestGuess = 0.5;
 
 } // namespace
 
@@ -63,6 +66,8 @@ std::optional<Flank> Flank::of(const MarkProfile& profile, double distance) {
     Flank flank(Curve(profile.offsets, sums));
     for (std::size_t i = first; i <= last; ++i)
         flank.points_.push_back({profile.offsets[i], levels[i].decibels()});
+    flank.reach_ = {std::min(profile.offsets[first], flank.balance() - kFurthestGuess * distance),
+                    std::max(profile.offsets[last], flank.balance() + kFurthestGuess * distance)};
     const MarkLevels faintest = std::ranges::min(levels, {}, &MarkLevels::sum);
     if (faintest.sum() < kShareOfNoMarks * sumAtBalance) flank.noise_ = faintest.weaker();
     return flank;
@@ -77,7 +82,8 @@ double Flank::offsetAt(double decibels) const {
 
 std::optional<double> Flank::positionError(const MarkLevels& heard) const {
     const double offset = offsetAt(heard.decibels());
-    if (heard.sum() < kLeastShareHeard * sums_.at(offset) || heard.weaker() < kLeastTimesTheNoise * noise_)
+    if (!reach_.holds(offset) || heard.sum() < kLeastShareHeard * sums_.at(offset) ||
+        heard.weaker() < kLeastTimesTheNoise * noise_)
         return std::nullopt;
     return offset - balance();
 }

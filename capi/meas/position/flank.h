@@ -3,6 +3,7 @@
 #pragma once
 
 #include "capi/meas/evaluation/curve.h"
+#include "platform/range.h"
 
 #include <algorithm>
 #include <optional>
@@ -48,6 +49,7 @@ private:
 
     std::vector<Point> points_; // offset and signal, both ascending; at least two
     Curve sums_;                // of both levels, by offset
+    platform::Range reach_;     // the offsets that it can tell
     double noise_ = 0;          // the level without a mark; 0 where the reference does not reach so far
 };
 

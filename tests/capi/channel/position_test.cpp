@@ -122,9 +122,16 @@ TEST_F(CapiPositionControl, FourMarksInOneTurnBringTheHeadBack) {
     drift(-0.09e-6);
     ASSERT_STATUS(tkr7300_executePositionControlComp(session), 0) << nextError().text;
     EXPECT_NEAR(read(tkr7300_trackOffsetCompValue_Q), 0.09e-6, kWithin);
+}
 
-    drift(0.65e-6); // to the far side of one mark
-    EXPECT_ERROR(tkr7300_executePositionControlComp(session), kCalFailed, "The marks are lost.");
+TEST_F(CapiPositionControl, AHeadOverOneMarkOrBeyondItGetsNoCorrection) {
+    for (const auto& [pitch, away] : {std::pair{0.3e-6, 0.3e-6}, {0.3e-6, -0.5e-6}, {0.35e-6, 0.65e-6}}) {
+        ASSERT_STATUS(tkr7300_positionControlMarkPitch(session, pitch), 0);
+        ASSERT_STATUS(tkr7300_writePositionControlMark(session), 0);
+        drift(away);
+        EXPECT_ERROR(tkr7300_executePositionControlComp(session), kCalFailed, "The marks are lost.");
+        EXPECT_EQ(read(tkr7300_trackOffsetCompValue_Q), 0) << away;
+    }
 }
 
 TEST_F(CapiPositionControl, RefusedGatesLeaveTheMarksAsTheyWere) {
