@@ -135,12 +135,15 @@ int32_t tkr7300ss_rpm(uint32_t session, int16_t direction, double rpm) {
     });
 }
 
-/// The spindle starts and stops with the direction and speed that were set last.
+/// The spindle starts and stops with the direction and speed that were set last. It is stopped also when it does not
+/// take them, as under an open shroud.
 int32_t tkr7300ss_motor(uint32_t session, int16_t on) {
     return call(session, [=](SsAdapterSession& adapter) {
         const Status result =
             adapter.slots.tkr7300ss_rpm(adapter.adapterSession, adapter.lastDirection, adapter.lastRpm);
-        return result == 0 ? adapter.slots.tkr7300ss_motor(adapter.adapterSession, on) : result;
+        if (result != 0 && on) return result;
+        const Status switched = adapter.slots.tkr7300ss_motor(adapter.adapterSession, on);
+        return result != 0 ? result : switched;
     });
 }
 

@@ -68,6 +68,7 @@ private:
     void changeMotorState(MotorState state, bool withHead);
     void forgetOldFault();
     void startMotor();
+    void stopMotor();
     void updateDriveFace();
     void switchOn();
     void switchOff();
@@ -106,7 +107,7 @@ private:
 
     bool atHome_ = true;
     bool placeKnown_ = true;   // false after a move that failed and may have crossed the edge of the disk
-    bool spindleKnown_ = true; // false after a change of face or a passing speed that failed: both are sent again
+    bool spindleKnown_ = true; // false after a failed change of face, speed or motor: the next start sends all anew
     bool trackPositioned_ = false;
     Position reported_; // to the aggregate
 };

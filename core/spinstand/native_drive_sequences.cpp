@@ -107,18 +107,19 @@ void CTkr7300Drv::changeMotorState(MotorState state, bool withHead) {
     std::lock_guard lock(mutex_);
     kSource.require(MotorState::start <= state && state <= MotorState::stopClamped, "motorState");
     const bool loaded = headLoad_Q(0), spinning = motorState_Q(), start = state == MotorState::start;
+    const bool runs = spinning && spindleKnown_;
     if (start) updateDriveFace();
-    if (start && spinning) return;
+    if (start && runs) return;
     if (loaded && !withHead) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION);
 
     if (start) {
         forgetOldFault();
         system_->setSsDiskClamp(1);
-        undoingOnFailure([&] { startMotor(); }, [&] { system_->setSsMotor(0); });
+        undoingOnFailure([&] { startMotor(); }, [&] { stopMotor(); });
         driveOn_ = true;
     } else {
         driveOn_ = false;
-        system_->setSsMotor(0);
+        stopMotor();
         system_->setSsDiskClamp(state == MotorState::stopClamped);
     }
 }
@@ -127,6 +128,11 @@ void CTkr7300Drv::changeMotorState(MotorState state, bool withHead) {
 void CTkr7300Drv::startMotor() {
     system_->setSsMotor(1);
     requireSpinning();
+}
+
+/// A disk that runs down passes for one that runs.
+void CTkr7300Drv::stopMotor() {
+    undoingOnFailure([&] { system_->setSsMotor(0); }, [&] { spindleKnown_ = false; });
 }
 
 /// Reading the status clears it, so the next check does not take what happened before a start for a new fault.
@@ -155,7 +161,7 @@ void CTkr7300Drv::updateDriveFace() {
     const bool loaded = system_->qryHeadLoad();
     if (loaded) switchLoader(false, load_.speed);
     const bool spinning = system_->qrySsMotor();
-    if (spinning) system_->setSsMotor(0);
+    if (spinning) stopMotor();
     system_->setSsDriveFace(up);
     system_->setRpm(system_->qryRpm());
     system_->setSsSpindleAccel(system_->qrySsSpindleAccel());
@@ -258,7 +264,7 @@ void CTkr7300Drv::headDynamicStaticLoadSeq() {
     if (!isStatic) requireSpinning();
     afterLoadByRadiusSkew_ ? requirePosition(afterLoad_) : requireTrack(afterLoadTrack_);
     if (system_->qryHeadLoad()) switchLoader(false, unload_.speed);
-    if (isStatic && system_->qrySsMotor()) system_->setSsMotor(0);
+    if (isStatic && system_->qrySsMotor()) stopMotor();
     updateDriveFace();
     if (isStatic) system_->setSsDiskClamp(1);
     headPosition(load_.position.radius, load_.position.skew, 1, 0);
@@ -316,7 +322,7 @@ void CTkr7300Drv::headDynamicStaticUnloadSeq() {
     const bool loaded = system_->qryHeadLoad();
     if (loaded && system_->qrySsMotor() && (restrictToDisk_ ? isHeadOnDisk() : !atHome_))
         headPosition(unload_.position.radius, unload_.position.skew, 1, 0);
-    if (unload_.isStatic()) system_->setSsMotor(0);
+    if (unload_.isStatic()) stopMotor();
     unloadAndGoHome(loaded, unload_.speed);
     if (unload_.isStatic()) {
         system_->setSsDiskClamp(0);

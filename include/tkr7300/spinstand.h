@@ -13,9 +13,10 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-/* The head gimbal assembly and its cassette; the head must be at home. Of the five dimensions the second is the
-   lateral offset of the gap (0 to 0.01), the fifth lies between 0.001 and 0.01, the others between 0 and 0.1. A
-   cassette of your own has an offset and an outline of 2 to 256 points (all -1 to 1); the query needs room for 256. */
+/* The head gimbal assembly and its cassette; the head must be at home. Of the five dimensions the first is the
+   head's length and the second the lateral offset of the gap (0 to 0.01); the fifth lies between 0.001 and 0.01, the
+   others between 0 and 0.1. A cassette of your own has an offset and an outline of 2 to 256 points (all -1 to 1). From
+   point to point X must not fall and Y must not rise. The query needs room for 256. */
 int32_t tkr7300_hgaDimension(uint32_t session, double dimension1, double dimension2, double dimension3,
                              double dimension4, double dimension5);
 int32_t tkr7300_hgaDimension_Q(uint32_t session, double* dimension1, double* dimension2, double* dimension3,
@@ -28,7 +29,10 @@ int32_t tkr7300_hgaCassetteDimension_Q(uint32_t session, double* offsetX, double
                                        double* outlineX, double* outlineY);
 
 /* With the drive off: the side of the disk (0 up, 1 down), the distance that the cassette keeps from obstacles (0 to
-   0.01), the disk (up to 0.13), and its data area of up to 1000000 tracks. Track 0 is the outermost. */
+   0.01), the disk (up to 0.13), and its data area of up to 1000000 tracks. Track 0 is the outermost.
+   tkr7300_hgaFace is for older spinstands that cannot sense the side. The K7840, the K7849 and all plug-ins and
+   components answer tkr7300_ERROR_NSUP_FUNC; the query serves them too. A smaller disk keeps the former data area:
+   while the head must stay over the disk, tracks beyond its edge are refused, and so is a load that would end there. */
 int32_t tkr7300_hgaFace(uint32_t session, int16_t face);
 int32_t tkr7300_hgaFace_Q(uint32_t session, int16_t* face);
 int32_t tkr7300_inhibitMargin(uint32_t session, double margin);
@@ -101,7 +105,8 @@ int32_t tkr7300_headLoadConfigEx_Q(uint32_t session, int32_t* loadRpm, double* l
 int32_t tkr7300_headLoadRampConfig(uint32_t session, double speed, double radius, double skew);
 int32_t tkr7300_headLoadRampConfig_Q(uint32_t session, double* speed, double* radius, double* skew);
 
-/* Moves. A track, 0 to the number of tracks, needs the drive on. */
+/* Moves. A track, 0 to the number of tracks, needs the drive on. After a move to or from the disk that failed, the head
+   is not at home, and no track is sought, until it has been unloaded or loaded again. */
 int32_t tkr7300_track(uint32_t session, int32_t track);
 int32_t tkr7300_track_Q(uint32_t session, int32_t* track);
 int32_t tkr7300_headPosition(uint32_t session, double radius, double skew);

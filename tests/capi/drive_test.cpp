@@ -166,6 +166,29 @@ TEST_F(CapiDrive, OnBringsBackTheCurrentsThatAFailedOffHasTaken) {
     expectOnAndSeekToWork();
 }
 
+TEST_F(CapiDrive, OffStopsTheSpindleUnderAnOpenShroudAndWithAStageThatCannotMove) {
+    start();
+    for (const auto& [variable, fault] : {std::pair("M13", 0), {"M130", 1}, {"M143", 1}}) { // shroud, limit, amplifier
+        SCOPED_TRACE(variable);
+        expectOnAndSeekToWork();
+        machine->set(variable, fault);
+        EXPECT_LT(tkr7300_driveState(session, 0), 0);
+        EXPECT_EQ(read(tkr7300_headLoad_Q), 0);
+        EXPECT_EQ(machine->value("P2"), 0);
+        machine->set(variable, !fault);
+    }
+    expectOnAndSeekToWork();
+}
+
+TEST_F(CapiDrive, ADiskThatRunsDownAfterAFailedStopIsStartedAgain) {
+    start();
+    ASSERT_STATUS(tkr7300_spindleAcceleration(session, 500), 0);
+    expectOnAndSeekToWork();
+    machine->fail(rig::Fault::lost, "P2=0");
+    EXPECT_LT(tkr7300_driveState(session, 0), 0);
+    expectOnAndSeekToWork();
+}
+
 TEST_F(CapiDrive, AResetRecoversFromAnInterlockThatHasGone) {
     start();
     expectOnAndSeekToWork();
