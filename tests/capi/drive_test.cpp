@@ -180,12 +180,13 @@ TEST_F(CapiDrive, OffStopsTheSpindleUnderAnOpenShroudAndWithAStageThatCannotMove
     expectOnAndSeekToWork();
 }
 
-TEST_F(CapiDrive, ADiskThatRunsDownAfterAFailedStopIsStartedAgain) {
+TEST_F(CapiDrive, NoHeadIsLoadedOntoADiskThatRunsDownAfterAFailedStop) {
     start();
-    ASSERT_STATUS(tkr7300_spindleAcceleration(session, 500), 0);
+    ASSERT_STATUS(tkr7300_spindleAcceleration(session, std::get<0>(read(tkr7300_spindleAccelerationRange_Q))), 0);
     expectOnAndSeekToWork();
     machine->fail(rig::Fault::lost, "P2=0");
     EXPECT_LT(tkr7300_driveState(session, 0), 0);
+    tkr7300_driveState(session, 1); // may time out while the disk still turns
     expectOnAndSeekToWork();
 }
 

@@ -15,12 +15,29 @@ std::function<void(Environment&)> opening(std::vector<Step> settings = {}) {
     };
 }
 
+/// The flags of the motors and the calibration are read in rows, and one of a row fails like another.
+std::string kindOfLine(std::string_view line) {
+    const bool isQuery = line.size() == 4 && line.find('=') == line.npos;
+    if (isQuery && (line[0] == 'M' || (line[0] == 'P' && line[1] >= '6')))
+        return std::string(line.substr(0, 1)) + "row";
+    return Scenario::usualKind(line);
+}
+
+/// A step that only shows what an earlier failure has left behind.
+Step undisturbed(Step step) {
+    return {step.name, [=] {
+                rig::instrument(kSpinstand)->failAs(nullptr);
+                return step.call();
+            }};
+}
+
 void throughTheAdapter(std::vector<Step> settings, std::vector<Step> steps, const char* failing = kSpinstand) {
     failThenGoOn({.prepare = opening(settings),
                   .resources = {failing},
                   .steps = steps,
                   .observe = observeK7840,
-                  .finish = closeSession});
+                  .finish = closeSession,
+                  .kindOf = kindOfLine});
 }
 
 void onAPlugIn(const char* library, std::vector<Step> settings = {}) {
@@ -44,11 +61,19 @@ void onAPlugIn(const char* library, std::vector<Step> settings = {}) {
     });
 }
 
-std::vector<Step> onAndOff() { return {STEP(driveState, 1), STEP(driveState, 0)}; }
+std::vector<Step> onAndOff() { return {STEP(driveState, 1), STEP(driveState, 0), undisturbed(STEP(driveState, 1))}; }
 
 } // namespace
 
-TEST(DriveScenarios, ThroughTheAdapter) { throughTheAdapter({}, driveCycle()); }
+TEST(DriveScenarios, ThroughTheAdapter) {
+    throughTheAdapter({},
+                      {STEP(driveState, 1), STEP(track, 1000), STEP(driveState, 0), undisturbed(STEP(driveState, 1))});
+}
+
+TEST(DriveScenarios, AResetWithTheHeadOnTheDisk) {
+    throughTheAdapter({STEP(driveState, 1)}, {STEP(reset, statuses), undisturbed({"mount the head", mountHead}),
+                                              undisturbed(STEP(driveState, 1))});
+}
 
 TEST(DriveScenarios, OverTheRamp) {
     throughTheAdapter({STEP(headLoadType, 1), STEP(headLoadRampConfig, 0.05, 0.04, 3)}, onAndOff());
