@@ -72,12 +72,14 @@ void SignalModel::setHeadPlace(double x, double y) {
     std::lock_guard lock(mutex_);
     state_.radius = std::hypot(x, y);
     state_.skew = std::atan2(y, std::abs(x));
+    noteMove();
 }
 
 void SignalModel::setHeadRadius(double metres) {
     std::lock_guard lock(mutex_);
     state_.radius = metres;
     state_.skew.reset();
+    noteMove();
 }
 
 void SignalModel::setHeadLifted(bool isLifted) {
@@ -100,6 +102,18 @@ void SignalModel::setHeadOffset(double metres, double coefficient) {
     std::lock_guard lock(mutex_);
     state_.offset = metres;
     state_.offsetCoefficient = coefficient;
+    noteMove();
+}
+
+void SignalModel::watchTrack(std::function<void()> listener) {
+    std::lock_guard lock(mutex_);
+    trackListener_ = std::move(listener);
+    watchedRadius_ = state_.writer();
+}
+
+void SignalModel::noteMove() {
+    if (trackListener_ && std::abs(state_.writer() - watchedRadius_) > Disk::kTrackWidthMetres / 2)
+        std::exchange(trackListener_, nullptr)();
 }
 
 double SignalModel::headPositionMetres() const {

@@ -6,6 +6,7 @@
 #include "rig/signal/disk.h"
 
 #include <cstdint>
+#include <functional>
 #include <mutex>
 #include <optional>
 #include <utility>
@@ -54,6 +55,9 @@ public:
     void setFilterGain(double decibels);
     /// The head interface lets go: offset, currents and head gain are those of the start again.
     void releaseHead();
+    /// `listener` is called once, when the writer has left the track that it is on now, whatever moves it; null ends
+    /// that. It runs under the model's lock.
+    void watchTrack(std::function<void()> listener);
 
     /// Writes are counted from here on.
     void setInstability(const Instability&);
@@ -112,6 +116,7 @@ private:
     };
 
     static State initialState();
+    void noteMove();
     template <typename Power>
     double meanVoltsAtHead(const Arc& gate, double noisePower, Power power) const;
     double amplitude(const Arc& gate) const;
@@ -123,8 +128,10 @@ private:
     double nextRandom();
     double withNoise(double value);
 
-    mutable std::mutex mutex_; // guards state_
+    mutable std::mutex mutex_; // guards everything below
     State state_;
+    std::function<void()> trackListener_;
+    double watchedRadius_ = 0;
 };
 
 /// The model of this process.

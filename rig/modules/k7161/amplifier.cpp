@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -96,7 +97,7 @@ bool holds(const ModeList& modes, std::int32_t mode) { return mode >= 0 && std::
 
 } // namespace
 
-Amplifier::Amplifier() : savedBlocks_(factoryBlocks()) { restart(); }
+Amplifier::Amplifier(Instrument& module) : module_(module), savedBlocks_(factoryBlocks()) { restart(); }
 
 void Amplifier::restart() {
     areCurrentsOn_ = false;
@@ -174,6 +175,8 @@ void Amplifier::take(std::uint32_t code, Words words) {
     }
     case kCalibrationCode:
         calibration_ = decode<haCalInfo_t>(words);
+        writeAmperes_ = limited(writeAmperes_, calibration_.calWriteCurrent);
+        stimulus_ = limited(stimulus_, senseLine(stimulusMode_));
         invalidKinds_.erase(kCalibrationBlock);
         break;
     case kUhaConstantsCode:
@@ -254,12 +257,20 @@ const calLine_t& Amplifier::senseLine(std::int32_t mode) const {
     return calibration_.*kSenseLines[mode];
 }
 
+double Amplifier::admit(const char* what, double value, const calLine_t& line) {
+    constexpr double kRounding = 1.0001; // the driver knows a range to five digits
+    const double taken = limited(value, line);
+    if (!(std::abs(value) <= std::abs(taken) * kRounding))
+        module_.harm(what + (" of " + std::to_string(value)) + " beyond the amplifier's range");
+    return taken;
+}
+
 double Amplifier::setWriteCurrent(double amperes) {
-    return writeAmperes_ = limited(amperes, calibration_.calWriteCurrent);
+    return writeAmperes_ = admit("a write current", amperes, calibration_.calWriteCurrent);
 }
 
 double Amplifier::setStimulus(std::int32_t mode, double value) {
-    stimulus_ = limited(value, senseLine(mode));
+    stimulus_ = admit("a sense stimulus", value, senseLine(mode));
     stimulusMode_ = mode;
     return stimulus_;
 }

@@ -18,19 +18,24 @@ class Amplifier {
 public:
     using Words = std::vector<std::uint32_t>;
 
-    Amplifier();
+    /// `module` hears of harm.
+    explicit Amplifier(Instrument& module);
     /// Back to the saved blocks, with the currents off.
     void restart();
     /// False for a command that is not about the amplifier.
     bool execute(DspCommand& command);
 
-    // What a sequence sets; a value outside the range is taken to its end. They give what was set.
+    // What a sequence sets; a value outside the range is taken to its end, and a stronger one is harm. They give
+    // what was set.
     double setWriteCurrent(double amperes);
     double setStimulus(std::int32_t mode, double value);
 
     // What reaches the head, and what becomes of its signal.
+    bool areCurrentsOn() const { return areCurrentsOn_; }
     double writeAmperes() const { return areCurrentsOn_ ? writeAmperes_ : 0; }
     double senseAmperes() const;
+    std::int32_t channel() const { return channels_[0]; }
+    std::int32_t polarity() const { return polarity_; }
     double readGain() const { return gainCell().gain; }
     /// What the buffer board's monitor shows of the sense element.
     double senseMonitorVolts() const;
@@ -49,12 +54,14 @@ private:
     std::int16_t statusOf(std::int16_t kind) const;
     bool supports(std::int32_t mode) const;
     const modules::k7161::calLine_t& senseLine(std::int32_t mode) const;
+    double admit(const char* what, double value, const modules::k7161::calLine_t& line);
     bool biasesWithVoltage() const;
     double ohms(std::int32_t element, double stimulus, double volts) const;
     void moveRegisterField(DspCommand& command);
     std::int32_t valueOf(const modules::k7161::RoleMap& role) const;
     modules::k7161::GainCell gainCell() const;
 
+    Instrument& module_;
     std::map<std::uint32_t, Words> blocks_, savedBlocks_; // by block code, as they came
     std::set<std::int16_t> invalidKinds_;
     modules::k7161::haBdDefInfo_t board_;

@@ -44,6 +44,11 @@ K7161::K7161(const BenchEntry& entry) : DspModule(entry, {.refused = kHardwareEr
     restart();
 }
 
+K7161::~K7161() {
+    shutDown();
+    if (writesAlways_) signalModel().watchTrack(nullptr);
+}
+
 void K7161::restart() {
     amplifier_.restart();
     sequences_ = {};
@@ -51,6 +56,7 @@ void K7161::restart() {
     lowestPosition_ = -kStandardStroke;
     highestPosition_ = kStandardStroke;
     position_ = 0;
+    watchGate();
     driveHead();
 }
 
@@ -64,6 +70,14 @@ void K7161::sessionClosed() {
     if (--sessions_ > 0) return;
     lines_.reset();
     if (std::exchange(drivesHead_, false)) signalModel().releaseHead();
+}
+
+K7161::HeadState K7161::headState() {
+    std::lock_guard lock(mutex_);
+    const auto code = [this](const modules::Command& row) { return static_cast<std::int32_t>(setting(row)); };
+    return {amplifier_.areCurrentsOn(),   amplifier_.writeAmperes(),      amplifier_.senseAmperes(),
+            amplifier_.channel(),         amplifier_.polarity(),          code(row::writGateSour),
+            code(row::bufBdWritDataSour), code(row::bufBdWritDataPolMode)};
 }
 
 std::vector<std::uint32_t> K7161::amplifierBlock(std::uint32_t code) {
@@ -87,6 +101,7 @@ std::int16_t K7161::execute(DspCommand& command) try {
     require(keepOrGive(command) || executeOwn(command) || amplifier_.execute(command) || sequences_.execute(command),
             kNotNow);
     drivesHead_ = sessions_ > 0;
+    watchGate();
     driveHead();
     return 0;
 } catch (const Refusal& refusal) {
@@ -267,6 +282,13 @@ std::int32_t K7161::triggersOf(std::int32_t interval) const {
 
 Clock::duration K7161::timeToTrigger(std::int32_t interval) const {
     return secondsOf(interval == 0 ? setting(row::sectTime) : setting(row::trackTime) * std::max(1, interval));
+}
+
+void K7161::watchGate() {
+    const bool writes = amplifier_.areCurrentsOn() && setting(row::writGateSour) == kGateHeldOpen;
+    if (std::exchange(writesAlways_, writes) == writes) return;
+    if (!writes) return signalModel().watchTrack(nullptr);
+    signalModel().watchTrack([this] { harm("the head changes its track with the write gate held open"); });
 }
 
 /// The stage stops at the ends of its stroke, and rests in the middle while it is switched off.

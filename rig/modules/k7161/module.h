@@ -1,5 +1,6 @@
 // The head interface module. It moves the head of the signal model, sets its currents and raises the trigger lines of
 // its crate, point by point. It does so while a session on it is open; after the last one the head is on its own again.
+// It is harm when the head changes its track while the write gate is held open with the currents on.
 #pragma once
 
 #include "modules/common/dsp/command.h"
@@ -21,11 +22,18 @@ public:
     static constexpr std::string_view kOptions = "revision serial slot flash firmware buffer flipflop";
 
     explicit K7161(const BenchEntry& entry);
-    ~K7161() override { shutDown(); }
+    ~K7161() override;
 
     void sessionOpened() override;
     void sessionClosed() override;
 
+    /// How the module drives the head.
+    struct HeadState {
+        bool areCurrentsOn;
+        double writeAmperes, senseAmperes;
+        std::int32_t channel, sensePolarity, gateSource, dataSource, dataPolarity;
+    };
+    HeadState headState();
     /// The words that came last behind this code of a block or a file name.
     std::vector<std::uint32_t> amplifierBlock(std::uint32_t code);
     /// As after an exchange of the amplifier: the block of this kind, 1 to 4, is not valid until it comes again.
@@ -69,8 +77,10 @@ private:
     std::int32_t triggersOf(std::int32_t interval) const;
     Clock::duration timeToTrigger(std::int32_t interval) const;
     void driveHead();
+    void watchGate();
 
-    k7161::Amplifier amplifier_;
+    k7161::Amplifier amplifier_{*this};
+    bool writesAlways_ = false; // the gate is held open and the currents are on
     k7161::Sequences sequences_;
     std::map<const modules::Command*, std::vector<std::uint32_t>> settings_; // others are as after a reset
     double lowestPosition_ = 0, highestPosition_ = 0, position_ = 0;         // metres
