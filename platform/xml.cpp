@@ -14,6 +14,8 @@ namespace {
 
 constexpr std::uintmax_t kLargestFile = 1 << 20;
 constexpr std::size_t kLongestEntity = 256; // with all that it refers to
+// Every element gets its own copy of the namespaces that its type declares by default.
+constexpr std::size_t kMostNamespaceBytes = 256, kBytesOfANamespace = 64;
 
 const xmlChar* chars(const char* text) { return reinterpret_cast<const xmlChar*>(text); }
 const char* chars(const xmlChar* text) { return reinterpret_cast<const char*>(text); }
@@ -64,6 +66,17 @@ void declareInnerEntity(void* context, const xmlChar* name, int type, const xmlC
     xmlDoc* document = static_cast<xmlParserCtxt*>(context)->myDoc;
     if (isInner && content && expandedLength(document, chars(content)) <= kLongestEntity)
         xmlSAX2EntityDecl(context, name, type, publicId, systemId, content);
+}
+
+/// Counts the bytes of default namespaces where the parser's `_private` points, and stops at too many.
+void declareAttribute(void* context, const xmlChar* element, const xmlChar* name, int type, int presence,
+                      const xmlChar* byDefault, xmlEnumeration* choices) {
+    auto* parser = static_cast<xmlParserCtxt*>(context);
+    std::size_t& bytes = *static_cast<std::size_t*>(parser->_private);
+    if (byDefault && std::string_view(chars(name)).starts_with("xmlns"))
+        bytes += kBytesOfANamespace + std::strlen(chars(name)) + std::strlen(chars(byDefault));
+    xmlSAX2AttributeDecl(context, element, name, type, presence, byDefault, choices);
+    if (bytes > kMostNamespaceBytes) xmlStopParser(parser);
 }
 
 struct FirstError {
@@ -117,10 +130,14 @@ Document Document::load(const std::filesystem::path& file) {
     std::string content = readFile(file);
     std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxt*)> parser(xmlNewParserCtxt(), xmlFreeParserCtxt);
     if (!parser) throw std::bad_alloc();
+    std::size_t namespaceBytes = 0;
+    parser->_private = &namespaceBytes;
     parser->sax->entityDecl = declareInnerEntity;
+    parser->sax->attributeDecl = declareAttribute;
     xmlDoc* read = xmlCtxtReadMemory(parser.get(), content.data(), static_cast<int>(content.size()), nullptr, nullptr,
                                      XML_PARSE_NONET | XML_PARSE_NOENT | XML_PARSE_NOERROR | XML_PARSE_NOWARNING);
     std::shared_ptr<xmlDoc> document(read, [](xmlDoc* document) { xmlFreeDoc(document); });
+    if (namespaceBytes > kMostNamespaceBytes) fail(file, 0, "the default namespaces are too long");
     if (!document) {
         const xmlError* error = xmlCtxtGetLastError(parser.get());
         fail(file, error ? error->line : 0, error && error->message ? error->message : "no XML document");

@@ -105,4 +105,18 @@ TEST_F(Xml, EntitiesAndFilesHaveTheirLimitsAndTheReasonIsTold) {
     EXPECT_NE(testing::internal::GetCapturedStderr().find("test.xml: the file is too large"), std::string::npos);
 }
 
+TEST_F(Xml, DefaultNamespacesHaveTheirLimitSinceEveryElementCopiesThem) {
+    const auto withDefaults = [](const std::string& attributes) {
+        return "<!DOCTYPE a [<!ELEMENT a ANY><!ELEMENT b EMPTY><!ATTLIST b " + attributes + ">]><a><b/><b/></a>";
+    };
+    const std::string longText = " CDATA 'urn:" + std::string(1000, 'x') + "'";
+    EXPECT_EQ(errorOf(withDefaults("xmlns CDATA 'urn:one' xmlns:x CDATA 'urn:two' text" + longText)), "");
+
+    std::string many;
+    for (int i = 0; i < 20; ++i)
+        many += " xmlns:n" + std::to_string(i) + " CDATA 'u:'";
+    for (const std::string& attributes : {"xmlns:x" + longText, "xmlns" + longText, many})
+        EXPECT_NE(errorOf(withDefaults(attributes)).find("namespaces"), std::string::npos) << attributes.substr(0, 20);
+}
+
 } // namespace
