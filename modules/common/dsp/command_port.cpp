@@ -57,6 +57,7 @@ CDspExecParam CommandPort::run(const Command& command, Values values, Words word
 }
 
 void CommandPort::set(const Command& command, Values values) {
+    const CDspCore::Hold held = dsp.hold(); // what was sent last is kept last
     run(command, values);
     keep(command, values);
 }
@@ -87,8 +88,19 @@ Values CommandPort::takeValues(CDspExecParam& answer, const Command& command) {
 }
 
 Values CommandPort::kept(const Command& command) const {
+    std::lock_guard lock(keptMutex_);
     const auto found = kept_.find(&command);
     return found == kept_.end() ? command.atReset() : found->second;
+}
+
+void CommandPort::keep(const Command& command, Values values) {
+    std::lock_guard lock(keptMutex_);
+    kept_[&command] = values;
+}
+
+void CommandPort::forgetKept() {
+    std::lock_guard lock(keptMutex_);
+    kept_.clear();
 }
 
 void CommandPort::showState(std::int16_t state, std::string_view text) {

@@ -12,6 +12,7 @@
 #include <functional>
 #include <initializer_list>
 #include <map>
+#include <mutex>
 #include <span>
 #include <string_view>
 #include <type_traits>
@@ -49,8 +50,8 @@ public:
 
     /// What was set last; as after a reset until then.
     Values kept(const Command& command) const;
-    void keep(const Command& command, Values values) { kept_[&command] = values; }
-    void forgetKept() { kept_.clear(); }
+    void keep(const Command& command, Values values);
+    void forgetKept();
 
     /// What the trigger system starts from now on. The commands run under a hold and give 0 when the module measures.
     void setStart(std::function<platform::Status()> commands);
@@ -65,6 +66,7 @@ public:
     CTrigSys& trigger;
 
 private:
+    mutable std::mutex keptMutex_; // guards kept_: a setting may come from another thread, beside a run
     std::map<const Command*, Values> kept_;
 };
 

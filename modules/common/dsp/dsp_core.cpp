@@ -36,8 +36,9 @@ void awaitModule(std::int32_t seconds, Ready ready) {
 
 /// The one exchange of commands that a module has, whatever sessions of its driver are open on it.
 struct CDspCore::Exchange {
-    std::recursive_mutex mutex; // held at least from sending a command to the end of its answer; guards `unanswered`
+    std::recursive_mutex mutex; // held at least from sending a command to the end of its answer; guards the next two
     bool unanswered = true;     // the last command may still be at work, also one of a session that is closed
+    bool givenUp = false;       // its sender has stopped waiting for it
     std::atomic<bool> lastCommandStarts = false; // it starts a measurement, and nobody waits for its answer
 
     // An abort must get through while a command hangs, so it has a lock of its own.
@@ -76,9 +77,11 @@ void CDspCore::chkFWRevision(std::string_view revision, std::size_t count) {
         throw platform::Failure{driver_status::kWrongFirmware};
 }
 
+/// A command that hangs would keep all others out, also those that switch the currents off.
 void CDspCore::awaitLastCommand() {
+    if (exchange_->givenUp && (visa_.viIn16(VI_A16_SPACE, kControl) & kBusy)) dspAbort();
     if (exchange_->unanswered) awaitReady(kBusy, kTimeout);
-    exchange_->unanswered = exchange_->lastCommandStarts = false;
+    exchange_->unanswered = exchange_->givenUp = exchange_->lastCommandStarts = false;
 }
 
 void CDspCore::send(std::uint32_t command, std::span<const std::uint32_t> parameters) {
@@ -103,10 +106,15 @@ Status CDspCore::exec(std::uint32_t command, std::span<const std::uint32_t> para
     send(command, parameters);
 
     std::array<std::uint32_t, kHeaderWords + kShortAnswer> answer{};
-    awaitModule(seconds, [&] {
-        dspReadBlock(kHeader, answer);
-        return answer[kState] == kDone;
-    });
+    try {
+        awaitModule(seconds, [&] {
+            dspReadBlock(kHeader, answer);
+            return answer[kState] == kDone;
+        });
+    } catch (const platform::Failure& failure) {
+        exchange_->givenUp = failure.status == driver_status::kNoAnswer;
+        throw;
+    }
     exchange_->unanswered = false;
 
     std::size_t count = std::min(answer[kCount], kParameterWords);

@@ -45,7 +45,7 @@ struct ReturnCodes {
 
 class CDspCore {
 public:
-    /// How long a command may take, in seconds.
+    /// How long a command may take, in seconds. One that is still at work then is aborted before the next is sent.
     static constexpr std::int32_t kTimeout = 30;
 
     CDspCore(const CVisa& visa, ReturnCodes codes);
