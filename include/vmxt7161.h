@@ -75,7 +75,9 @@ int32_t vmxt7161_dataPiezCont(uint32_t session, double value1, double value2, do
 int32_t vmxt7161_dataPiezCont_Q(uint32_t session, double* value1, double* value2, double* value3);
 int32_t vmxt7161_headFaceDir_Q(uint32_t session, int16_t* direction);
 
-/* Write current (amperes) and sense stimulus: mode 0 current, 1 voltage, 2 power. */
+/* Write current (amperes) and sense stimulus: mode 0 current, 1 voltage, 2 power. After a switch that has failed, the
+   currents count as on while they may be. When a failure has switched them off, or the call-back has thrown, starts are
+   refused with 0xBFFC0D3E until they are switched again. */
 int32_t vmxt7161_currStat(uint32_t session, uint16_t on);
 int32_t vmxt7161_currStat_Q(uint32_t session, uint16_t* on);
 int32_t vmxt7161_currRange_Q(uint32_t session, double* minimum, double* maximum);
@@ -90,7 +92,8 @@ int32_t vmxt7161_sensStimSupp_Q(uint32_t session, int16_t mode, uint16_t* suppor
 int32_t vmxt7161_sensStimPolWrit(uint32_t session, int16_t mode, int16_t polarity);
 int32_t vmxt7161_sensStimPolWrit_Q(uint32_t session, int16_t mode, int16_t* polarity);
 
-/* DC resistance: element 1 write, 2 sense. */
+/* DC resistance: element 1 write, 2 sense. When a source can't be put back, the currents go off; it is sent before they
+   next go on. */
 int32_t vmxt7161_measDCR(uint32_t session, int16_t element, double stimulus, double* resistance);
 int32_t vmxt7161_measSensDCR(uint32_t session, int16_t mode, double stimulus, double* resistance);
 int32_t vmxt7161_writDCRRef(uint32_t session, double resistance);

@@ -5,6 +5,7 @@
 #include "platform/xml.h"
 
 #include <clocale>
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 #include <string>
@@ -32,10 +33,14 @@ inline std::int32_t numberOf(platform::xml::Element element, const char* attribu
     return static_cast<std::int32_t>(std::strtoll(text.c_str(), nullptr, isHex ? 16 : 10));
 }
 
-/// With a decimal point, whatever the program's locale. Text without a number is 0.
+/// Decimal, with a point whatever the program's locale, up to the first other character. Text without a number is 0.
 inline float realOf(platform::xml::Element element, const char* attribute) {
     static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
-    return strtof_l(textOf(element, attribute).c_str(), nullptr, plain);
+    const std::string text = textOf(element, attribute);
+    const std::string decimal = text.substr(0, text.find_first_not_of(" \t\n\r+-.0123456789eE"));
+    const float value = strtof_l(decimal.c_str(), nullptr, plain);
+    if (!std::isfinite(value)) throw platform::xml::Error(std::string(attribute) + " is too large");
+    return value;
 }
 
 } // namespace modules

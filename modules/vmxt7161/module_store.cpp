@@ -17,6 +17,12 @@ std::int32_t handleIn(CDspExecParam answer) {
     return answer.popReturnValue<std::int32_t>();
 }
 
+/// A senseless one would spoil every sequence that names it.
+std::int32_t checkedNew(std::int32_t dspHandle) {
+    if (dspHandle < 0) throw CSeqSegErr(driver_status::kNoAnswer);
+    return dspHandle;
+}
+
 } // namespace
 
 std::int32_t SegmentStore::sendSegDsp(StoreOperation operation, std::int32_t dspHandle, const SegmentMessage& segment) {
@@ -25,6 +31,10 @@ std::int32_t SegmentStore::sendSegDsp(StoreOperation operation, std::int32_t dsp
     words.insert(words.end(), segment.words.begin(), segment.words.end());
     return handleIn(port_.attempt(isBase_ ? command::baseSegment : command::segment,
                                   valuesOf(segment.type, operation, dspHandle), words));
+}
+
+std::int32_t SegmentStore::define(const SegmentMessage& segment) {
+    return checkedNew(sendSegDsp(kDefine, kNoHandle, segment));
 }
 
 void SegmentStore::redefine(std::int32_t dspHandle, const SegmentMessage& segment) {
@@ -42,7 +52,7 @@ void SegmentStore::removeAll(int type) {
 }
 
 std::int32_t SequenceStore::define(std::size_t steps, std::span<const std::uint32_t> stepWords) {
-    return send(kDefine, kNoHandle, steps, stepWords);
+    return checkedNew(send(kDefine, kNoHandle, steps, stepWords));
 }
 
 std::int32_t SequenceStore::send(StoreOperation operation, std::int32_t dspHandle, std::size_t steps,

@@ -17,7 +17,7 @@ public:
     enum class Sort { lists, baseSegments };
     SegmentStore(CommandPort& port, Sort sort) : port_(port), isBase_(sort == Sort::baseSegments) {}
 
-    std::int32_t define(const SegmentMessage& segment) override { return sendSegDsp(kDefine, kNoHandle, segment); }
+    std::int32_t define(const SegmentMessage& segment) override;
     void redefine(std::int32_t dspHandle, const SegmentMessage& segment) override;
     void remove(int type, std::int32_t dspHandle) override;
     void removeAll(int type) override;

@@ -132,6 +132,7 @@ void Sequencer::seqTrig_Q(std::uint32_t sequence, std::int16_t* steps, std::int1
 }
 
 void Sequencer::start(const Handles& sequences, bool isRepeated, const char* text) {
+    currents_.requireReady(text);
     Words dspHandles;
     port_.errors.reporting(text, [&] {
         for (std::size_t i = 0; i < sequences.size(); ++i)
@@ -156,6 +157,7 @@ void Sequencer::check(const FreeRun& run) {
 
 void Sequencer::initFreeRunSensStim(const FreeRun& run) {
     port_.errors.reporting("initFreeRun()", [&] { check(run); });
+    currents_.requireReady("initFreeRun()");
     if (run.pattern & kWriteCurrentBit) currents_.writCurrImm(run.writeCurrent);
     if (run.pattern & kSenseStimulusBit) currents_.sensStimImm(run.stimulusMode, run.stimulus);
     if (run.pattern & kHeadPositionBit) positioner_.headPosFineImm(run.headPosition);

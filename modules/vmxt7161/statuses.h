@@ -16,6 +16,7 @@ inline constexpr platform::Status kNoCassette = platform::status(0xBFFC0D35);
 inline constexpr platform::Status kNoHeadLoader = platform::status(0xBFFC0D36);
 inline constexpr platform::Status kRomDamaged = platform::status(0xBFFC0D38);
 inline constexpr platform::Status kSelfTestFailed = platform::status(0xBFFC0D3C);
+inline constexpr platform::Status kAmplifierFailed = platform::status(0xBFFC0D3E);
 
 /// A text that names a place, like those of error_sys.h.
 inline constexpr char kInvalidDataAt[] = "Invalid Data %s (%i)";

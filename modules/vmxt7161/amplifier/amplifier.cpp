@@ -47,25 +47,36 @@ Amplifier::Amplifier(CommandPort& port, Boards& boards, Currents& currents)
 }
 
 void Amplifier::currStat(bool on) {
-    const bool goOn = on && !currents_.currStat_Q();
-    if (goOn) fitBlocks();
-    currents_.switchTo(on);
-    if (goOn) currents_.updateHaStatus();
+    if (on) switchOn();
+    currents_.want(on);
+    if (!on) currents_.switchTo(false);
+}
+
+void Amplifier::switchOn() {
+    if (currents_.areReady()) return currents_.switchTo(true);
+    fitBlocks();
+    currents_.switchTo(true);
+    platform::undoingOnFailure([&] { currents_.updateHaStatus(); }, [&] { currents_.switchTo(false); });
 }
 
 void Amplifier::withCurrentsOff(Refresh refresh, const std::function<void()>& change) {
     const bool wereOn = currents_.currStat_Q();
     auto work = [&] {
-        if (wereOn) currents_.switchTo(false); // they may be off also when this fails
+        switchOff(); // they may be off also when this fails
         change();
-    };
-    auto restore = [&] {
-        if (wereOn) currents_.switchTo(true);
     };
     auto tellHost = [&] {
         if (refresh == Refresh::always || wereOn) currents_.updateHaStatus();
     };
-    platform::followedBy([&] { platform::followedBy(work, restore); }, tellHost);
+    platform::followedBy([&] { platform::followedBy(work, [&] { switchBackOn(wereOn); }); }, tellHost);
+}
+
+void Amplifier::switchOff() {
+    if (currents_.currStat_Q()) currents_.switchTo(false);
+}
+
+void Amplifier::switchBackOn(bool wereOn) {
+    if (wereOn && currents_.areWanted() && !currents_.areSurelyOn()) currents_.switchTo(true);
 }
 
 // Files
@@ -80,17 +91,20 @@ void Amplifier::haInfoFilePath(const char* directory) {
     haInfoDirectory_ = directory;
 }
 
-void Amplifier::load(std::int16_t kind, const std::string& fileName, Refresh refresh) {
+std::vector<HaInfoFile> Amplifier::read(std::int16_t kind, const std::string& fileName) {
     port_.errors.require(!boards_.isUHA(), kInvalidParameterAt);
     port_.errors.require(kind == kAllBlocks || convXMLFileName(fileName), "haInfo");
     const HaInfoXmlReader reader(haInfoDirectory_);
-    std::vector<HaInfoFile> files;
     try {
-        files = kind == kAllBlocks ? reader.readChain(fileName) : std::vector{reader.readHaInfo(kind, fileName)};
+        return kind == kAllBlocks ? reader.readChain(fileName) : std::vector{reader.readHaInfo(kind, fileName)};
     } catch (const platform::xml::Error&) {
         port_.errors.errorReport(kInvalidData, kInvalidDataAt);
     }
-    withCurrentsOff(refresh, [&] {
+}
+
+void Amplifier::haInfo(std::int16_t kind, const char* fileName) {
+    const std::vector<HaInfoFile> files = read(kind, fileName);
+    withCurrentsOff(Refresh::always, [&] {
         for (const HaInfoFile& file : files)
             send(file);
     });
@@ -120,11 +134,18 @@ void Amplifier::sendBlock(BlockCode code, std::span<const std::uint32_t> words) 
     port_.run(command::setHaInfo, valuesOf(code), message);
 }
 
-void Amplifier::updateHaInfo() {
-    withCurrentsOff(Refresh::always, [this] { fitBlocks(); });
+/// No current goes back into an amplifier that its definition may not fit.
+void Amplifier::refit(Pause pause) {
+    const bool wereOn = currents_.currStat_Q();
+    auto work = [&] {
+        if (pause == Pause::always) switchOff();
+        fitBlocks();
+        switchBackOn(wereOn);
+    };
+    platform::followedBy(work, [&] { currents_.updateHaStatus(); });
 }
 
-/// Its callers have the currents off, and refresh the status themselves.
+/// Leaves the currents off when it has sent a block. Its callers refresh the status.
 void Amplifier::fitBlocks() {
     platform::ignoreErrors([this] { boards_.loadProdInfo(Boards::kAmplifierBoard); });
     enum { ic, control, uha = 4 };
@@ -150,7 +171,9 @@ void Amplifier::fitBlocks() {
 void Amplifier::reload(BlockKind kind) {
     const std::string stem = haInfoFileName_Q(kind);
     if (stem.empty()) port_.errors.errorReport(kInvalidData, kInvalidDataAt);
-    load(kind, stem, Refresh::withCurrentsOn);
+    const HaInfoFile file = read(kind, stem).front();
+    switchOff();
+    send(file);
 }
 
 void Amplifier::saveHaInfo(std::int16_t kind) {
@@ -175,7 +198,7 @@ std::string Amplifier::haInfoFileName_Q(std::int16_t kind) {
 /// The texts don't travel with the block, so they come from the file that the module names.
 IcTexts Amplifier::headAmpIcName_Q() {
     if (boards_.isUHA()) return {"UHA", ""};
-    if (haInfoStat_Q(kIcBlock) != 0) platform::ignoreErrors([this] { updateHaInfo(); });
+    if (haInfoStat_Q(kIcBlock) != 0) platform::ignoreErrors([this] { refit(Pause::toSend); });
     if (haInfoStat_Q(kIcBlock) != 0) return {};
     const std::string stem = haInfoFileName_Q(kIcBlock);
     try {
@@ -192,7 +215,7 @@ IcTexts Amplifier::headAmpIcName_Q() {
 void Amplifier::prepareRegister(std::int16_t number, std::int16_t upperBit, std::int16_t lowerBit) {
     port_.checkRange(command::haReg_Q, valuesOf(number, upperBit, lowerBit));
     port_.errors.require(lowerBit <= upperBit);
-    if (haInfoStat_Q(kAllBlocks) != 0) updateHaInfo();
+    if (haInfoStat_Q(kAllBlocks) != 0) refit(Pause::toSend);
 }
 
 void Amplifier::haReg(std::int16_t number, std::int16_t upperBit, std::int16_t lowerBit, std::int32_t value) {

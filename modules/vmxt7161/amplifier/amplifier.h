@@ -13,6 +13,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 namespace modules::k7161 {
 
@@ -29,8 +30,9 @@ public:
 
     Amplifier(CommandPort& port, Boards& boards, Currents& currents);
 
-    /// Before the currents go on, the definition is checked against the amplifier.
     void currStat(bool on);
+    /// Before the currents go on, the definition is checked against the amplifier. A failure leaves them off.
+    void switchOn();
     /// Runs `change` with the currents off, and leaves them as they were on every path.
     void withCurrentsOff(Refresh refresh, const std::function<void()>& change);
 
@@ -40,12 +42,13 @@ public:
     void haInfoFilePath(const char* directory);
     const std::string& haInfoFilePath_Q() const { return haInfoDirectory_; }
     /// One block, or with kAllBlocks the board's file and all that it leads to. A wrong file sends nothing.
-    void haInfo(std::int16_t kind, const char* fileName) { load(kind, fileName, Refresh::always); }
+    void haInfo(std::int16_t kind, const char* fileName);
 
     // The blocks in the module
     void sendBlock(BlockCode code, std::span<const std::uint32_t> words);
-    /// Loads the blocks that don't fit the installed amplifier again, from the files that the module names.
-    void updateHaInfo();
+    /// Loads the blocks that don't fit the installed amplifier again, from the files that the module names. When that
+    /// fails, the currents stay off.
+    void updateHaInfo() { refit(Pause::always); }
     void saveHaInfo(std::int16_t kind);
     platform::Status haInfoStat_Q(std::int16_t kind);
     std::string haInfoFileName_Q(std::int16_t kind);
@@ -61,9 +64,15 @@ public:
     platform::Status headAmpStatus_Q();
 
 private:
-    void load(std::int16_t kind, const std::string& fileName, Refresh refresh);
+    /// When a check of the definition switches the currents off.
+    enum class Pause { always, toSend };
+
+    void switchOff();
+    void switchBackOn(bool wereOn);
+    std::vector<HaInfoFile> read(std::int16_t kind, const std::string& fileName);
     void send(const HaInfoFile& file);
     void sendFileName(BlockCode code, const std::string& stem);
+    void refit(Pause pause);
     void fitBlocks();
     void reload(BlockKind kind);
     void prepareRegister(std::int16_t number, std::int16_t upperBit, std::int16_t lowerBit);

@@ -3,7 +3,6 @@
 #include "modules/vmxt7161/statuses.h"
 #include "platform/recovery.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -24,20 +23,37 @@ double roundToDigits(double value, int digits) {
 
 /// Not-a-number is no change.
 bool differs(double before, double now) { return before < now || before > now; }
-bool isSameRange(const Number& before, const Number& now) {
-    return !differs(before.lowest, now.lowest) && !differs(before.highest, now.highest);
+bool differs(const Number& before, const Number& now) {
+    return differs(before.lowest, now.lowest) || differs(before.highest, now.highest);
 }
 
 } // namespace
 
 /// The module may have carried out a command whose answer was lost, and currents that count as off must not flow.
 void Currents::switchTo(bool on) {
-    auto send = [this](bool state) { port_.run(command::currStat, valuesOf(state)); };
-    platform::undoingOnFailure([&] { send(on); },
+    for (; on && isAnythingOwed(); owed_.pop_back())
+        port_.run(*owed_.back(), port_.kept(*owed_.back()));
+    const bool wereOff = state_.exchange(State::unknown) == State::off;
+    platform::undoingOnFailure([&] { port_.run(command::currStat, valuesOf(on)); },
                                [&] {
-                                   if (on && !isOn_) send(false);
+                                   if (wereOff && on) switchTo(false);
+                                   if (wereOff && !on) state_ = State::off;
                                });
-    isOn_ = on;
+    state_ = on ? State::on : State::off;
+}
+
+void Currents::noteOff() {
+    state_ = State::off;
+    areWanted_ = false;
+    owed_.clear();
+}
+
+void Currents::putBack(const Command& command) {
+    platform::undoingOnFailure([&] { port_.run(command, port_.kept(command)); }, [&] { owed_.push_back(&command); });
+}
+
+void Currents::requireReady(const char* text) {
+    if ((areWanted_ || currStat_Q()) && !areReady()) port_.errors.errorReport(kAmplifierFailed, text);
 }
 
 void Currents::chkWritCurrRange(double amperes) { port_.errors.require(haStatus_.writeCurrent.allows(amperes)); }
@@ -51,12 +67,12 @@ void Currents::chkSensStimRange(std::int16_t mode, double value) {
 
 double Currents::writCurrImm(double amperes) {
     chkWritCurrRange(amperes);
-    return isOn_ ? port_.read<double>(command::writCurrImm, {amperes}) : amperes;
+    return currStat_Q() ? port_.read<double>(command::writCurrImm, {amperes}) : amperes;
 }
 
 double Currents::sensStimImm(std::int16_t mode, double value) {
     chkSensStimRange(mode, value);
-    return isOn_ ? port_.read<double>(command::sensStimImm, valuesOf(mode, value)) : value;
+    return currStat_Q() ? port_.read<double>(command::sensStimImm, valuesOf(mode, value)) : value;
 }
 
 void Currents::sensStimSupp_Q(std::int16_t mode, std::uint16_t* supported, std::uint16_t* calibrated) {
@@ -94,33 +110,40 @@ void Currents::inpImp_Q(double* ohms) {
     *ohms = port_.read<double>(command::inpImp_Q);
 }
 
-/// A range that can't be read stays as it was known last: the widest one would let through what burns a head.
-Currents::HaStatus Currents::readHaStatus() {
-    HaStatus now{haStatus_.writeCurrent, haStatus_.stimulus};
-    platform::ignoreErrors([&] { now.writeCurrent = readRange(command::writCurrRange_Q); });
+/// Gives what has changed. An item that can't be read stays as it was known last, since the widest range would let
+/// through what burns a head. Unless it could never be read, it counts as changed now and the next time: the host
+/// asks for it itself, and then knows more than is kept here.
+std::int32_t Currents::readHaStatus() {
+    std::int32_t changes = std::exchange(unsure_, 0);
+    auto take = [&](Change item, auto& kept, auto read) {
+        platform::FirstError error;
+        error.attempt([&] {
+            const auto now = read();
+            if (differs(std::exchange(kept, now), now)) changes |= item;
+            everRead_ |= item;
+        });
+        if (error.occurred()) unsure_ |= item & everRead_;
+    };
+    take(kRangeChanged, haStatus_.writeCurrent, [&] { return readRange(command::writCurrRange_Q); });
     for (std::int16_t mode = 0; mode < kStimulusModes; ++mode)
-        platform::ignoreErrors([&] { now.stimulus[mode] = readRange(command::sensStimRange_Q, valuesOf(mode)); });
-    platform::ignoreErrors([&] { now.readGain = port_.read<double>(command::readGain_Q); });
-    platform::ignoreErrors([&] { now.inputImpedance = port_.read<double>(command::inpImp_Q); });
-    return now;
+        take(kRangeChanged, haStatus_.stimulus[mode],
+             [&] { return readRange(command::sensStimRange_Q, valuesOf(mode)); });
+    take(kReadGainChanged, haStatus_.readGain, [&] { return port_.read<double>(command::readGain_Q); });
+    take(kImpedanceChanged, haStatus_.inputImpedance, [&] { return port_.read<double>(command::inpImp_Q); });
+    return changes | unsure_;
 }
 
 void Currents::updateHaStatus() {
-    const HaStatus now = readHaStatus();
-    const HaStatus before = std::exchange(haStatus_, now);
-    std::int32_t changes = 0;
-    if (!isSameRange(before.writeCurrent, now.writeCurrent) ||
-        !std::ranges::equal(before.stimulus, now.stimulus, isSameRange))
-        changes |= kRangeChanged;
-    if (differs(before.readGain, now.readGain)) changes |= kReadGainChanged;
-    if (differs(before.inputImpedance, now.inputImpedance)) changes |= kImpedanceChanged;
-    if (changes != 0 && updateHeadAmpInfoCallback_)
-        updateHeadAmpInfoCallback_(session_, changes, updateHeadAmpInfoUserData_);
+    const std::int32_t changes = readHaStatus() | std::exchange(untold_, 0);
+    if (changes == 0 || !updateHeadAmpInfoCallback_) return;
+    platform::undoingOnFailure([&] { updateHeadAmpInfoCallback_(session_, changes, updateHeadAmpInfoUserData_); },
+                               [&] { untold_ |= changes; });
 }
 
 void Currents::setUpdateHeadAmpInfoCallback(vmxt7161_UpdateHeadAmpCallback callback, void* userData) {
     updateHeadAmpInfoCallback_ = callback;
     updateHeadAmpInfoUserData_ = userData;
+    untold_ = 0; // a new host begins with the amplifier as it is
 }
 
 } // namespace modules::k7161

@@ -9,6 +9,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <vector>
 
 namespace modules::k7161 {
 
@@ -22,9 +23,23 @@ public:
 
     /// Only the switch; Amplifier::currStat() does what belongs to it.
     void switchTo(bool on);
-    bool currStat_Q() const { return isOn_; }
+    /// Whether they may be on; after a switch that failed, nobody knows.
+    bool currStat_Q() const { return state_ != State::off; }
+    bool areSurelyOn() const { return state_ == State::on; }
+    /// What the host has asked for last. The driver may switch them meanwhile for work of its own.
+    void want(bool on) { areWanted_ = on; }
+    bool areWanted() const { return areWanted_; }
     /// The module's processor has started anew.
-    void noteOff() { isOn_ = false; }
+    void noteOff();
+
+    /// Ends a temporary setting: sends the command with its kept numbers. When that fails it is owed, and is sent
+    /// before the currents next go on.
+    void putBack(const Command& command);
+    bool isAnythingOwed() const { return !owed_.empty(); }
+    bool areReady() const { return areSurelyOn() && !isAnythingOwed() && untold_ == 0; }
+    /// Refuses a run after a failure that has left the head without its currents, or the host with the limits and the
+    /// gain of another amplifier: its results would be wrong.
+    void requireReady(const char* text);
 
     void chkWritCurrRange(double amperes);
     void chkSensStimRange(std::int16_t mode, double value);
@@ -40,7 +55,7 @@ public:
     void inpImp_Q(double* ohms);
 
     /// Reads what the amplifier can do and calls the host when that has changed. The host may call back into this
-    /// session, so no hold on the processor may be open.
+    /// session, so no hold on the processor may be open. What a call that throws was to tell, the next one tells.
     void updateHaStatus();
     void setUpdateHeadAmpInfoCallback(vmxt7161_UpdateHeadAmpCallback callback, void* userData);
 
@@ -51,12 +66,16 @@ private:
         double readGain = 50, inputImpedance = 50;
     };
     Number readRange(const Command& query, Values values = {});
-    HaStatus readHaStatus();
+    std::int32_t readHaStatus();
 
     CommandPort& port_;
     const std::uint32_t session_;
-    std::atomic<bool> isOn_ = false;
+    enum class State { off, on, unknown };
+    std::atomic<State> state_ = State::off;
+    bool areWanted_ = false;
+    std::vector<const Command*> owed_;
     HaStatus haStatus_;
+    std::int32_t everRead_ = 0, unsure_ = 0, untold_ = 0; // items of the status, as the bits of their changes
     vmxt7161_UpdateHeadAmpCallback updateHeadAmpInfoCallback_ = nullptr;
     void* updateHeadAmpInfoUserData_ = nullptr;
 };

@@ -20,13 +20,13 @@ constexpr std::uint16_t kMonitorChannel = 1;
 void Resistance::measDCR(std::int16_t element, std::int16_t mode, double stimulus, double* ohms) {
     *ohms = 0;
     port_.errors.require(element == kWriteElement || element == kSenseElement, kText);
-    const bool wereOn = currents_.currStat_Q();
-    if (!wereOn) amplifier_.currStat(true);
+    const bool wereOn = currents_.areSurelyOn();
+    if (!wereOn) amplifier_.switchOn();
     Reading reading{};
     platform::followedBy(
         [&] { reading = element == kWriteElement ? readWriteElement(stimulus) : readSenseElement(mode, stimulus); },
         [&] {
-            if (!wereOn) amplifier_.currStat(false);
+            if (!wereOn || currents_.isAnythingOwed()) currents_.switchTo(false);
         });
     *ohms =
         port_.read<double>(command::calcDCR, valuesOf(element, std::abs(reading.stimulus), std::abs(reading.volts)));
@@ -49,9 +49,11 @@ Resistance::Reading Resistance::readSenseElement(std::int16_t mode, double stimu
         port_.errors.errorReport(kUnsupported, kText);
     Reading reading{currents_.sensStimImm(mode, stimulus), 0};
     platform::sleepFor(kSettlingTime);
-    port_.run(command::sensDCRMeasPreSeq);
-    platform::followedBy([&] { reading.volts = readMonitor(kSenseMonitor); },
-                         [&] { port_.run(command::sensDCRMeasPostSeq); });
+    const auto leave = [&] { currents_.putBack(command::sensDCRMeasPostSeq); };
+    platform::Status refusal = 0; // leaves nothing to undo, unlike an answer that is lost
+    platform::undoingOnFailure([&] { refusal = port_.attempt(command::sensDCRMeasPreSeq).status(); }, leave);
+    port_.errors.check(refusal, kPlace);
+    platform::followedBy([&] { reading.volts = readMonitor(kSenseMonitor); }, leave);
     return reading;
 }
 
@@ -67,13 +69,12 @@ double Resistance::readMonitor(MonitorSource source) {
 
 /// Also a setting whose answer was lost is put back: the module may have taken it.
 void Resistance::withSetting(const Command& setting, Values values, const std::function<void()>& work) {
-    const Values before = port_.kept(setting);
     platform::followedBy(
         [&] {
-            port_.set(setting, values);
+            port_.run(setting, values);
             work();
         },
-        [&] { port_.set(setting, before); });
+        [&] { currents_.putBack(setting); });
 }
 
 void Resistance::setReference(const Command* reference, double ohms) {

@@ -1,5 +1,6 @@
 // The DC resistance of a head's two elements: the K7161 drives one of them, reads the buffer board's monitor and works
-// out the ohms. Currents and sources are as before afterwards, also when a step fails.
+// out the ohms. Currents and sources are as before afterwards, also when a step fails; when a source can't be put
+// back, the currents go off.
 #pragma once
 
 #include "modules/common/dsp/command_port.h"

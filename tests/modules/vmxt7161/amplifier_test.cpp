@@ -1,4 +1,5 @@
 // The head amplifier: currents and ranges, the host's call-back, single items of its blocks, resistances.
+#include "platform/failure.h"
 #include "tests/modules/traffic.h"
 #include "tests/modules/vmxt7161/fixture.h"
 
@@ -70,7 +71,7 @@ TEST_F(K7161Amplifier, RangesHaveFiveDigitsAndAFailingQueryKeepsTheLastOnes) {
     module->fail(rig::Fault::refuse, "dsp 258", rig::Instrument::kAlways);
     module->fail(rig::Fault::refuse, "dsp 259", rig::Instrument::kAlways);
     EXPECT_STATUS(vmxt7161_updateHaInfo(session), 0);
-    EXPECT_THAT(updates, IsEmpty());
+    EXPECT_THAT(updates, ElementsAre(0x20)) << "they may have changed";
     EXPECT_STATUS(vmxt7161_writCurrImm(session, 0.021), kOutOfRange);
     EXPECT_STATUS(vmxt7161_sensCurrImm(session, 0.013), kOutOfRange);
     EXPECT_STATUS(vmxt7161_writCurrRange_Q(session, &minimum, &maximum), kHardwareError);
@@ -175,7 +176,7 @@ TEST_F(K7161Amplifier, OneItemOfTheCalibrationChangesAndTheOthersStay) {
 
 TEST_F(K7161Amplifier, ABlockThatCannotBeReadIsNeverReplacedByDefaults) {
     const std::pair<rig::Fault, std::uint32_t> rows[] = {
-        {rig::Fault::refuse, kHardwareError}, {rig::Fault::garbage, kInvalidData}, {rig::Fault::cut, 0xBFFC0D20}};
+        {rig::Fault::refuse, kHardwareError}, {rig::Fault::garbage, kInvalidData}, {rig::Fault::cut, kNoAnswer}};
     for (const auto& [fault, status] : rows) {
         Line line;
         module->fail(fault, "dsp 604", 2);
@@ -275,9 +276,78 @@ TEST_F(K7161Amplifier, AFailingResistanceMeasurementPutsEverythingBack) {
     };
     refuse("dsp 221 5", -9); // a step of the way back that fails doesn't stop the others
     EXPECT_THAT(afterTheFailure(1), ElementsAre(_, "dsp 221 5", "dsp 200 1", "dsp 210 1 0", "dsp 250 0"));
-    vmxt7161_bufBdDCMonSour(session, 5);
     vmxt7161_currStat(session, 1);
     EXPECT_THAT(afterTheFailure(2), ElementsAre(_, "dsp 221 5", "dsp 652"));
+
+    double ohms = 0;
+    module->fail(rig::Fault::lost, "dsp 651");
+    EXPECT_STATUS(vmxt7161_measDCR(session, 2, 0.01, &ohms), 0xBFFF0038);
+    EXPECT_THAT(outline(), ElementsAre("650", "260", "253", "651", "652"));
+}
+
+TEST_F(K7161Amplifier, WhatAResistanceMeasurementCannotPutBackIsSentBeforeTheCurrentsNextGoOn) {
+    vmxt7161_writGateSour(session, 1);
+    vmxt7161_bufBdWritDataSour(session, 1, 0);
+    vmxt7161_bufBdDCMonSour(session, 5);
+    ASSERT_STATUS(vmxt7161_currStat(session, 1), 0);
+    for (auto [element, back] : {std::pair{1, "dsp 200 1"}, {1, "dsp 210 1 0"}, {1, "dsp 221 5"}, {2, "dsp 652"}}) {
+        SCOPED_TRACE(back);
+        double ohms = 0;
+        module->fail(rig::Fault::refuse, back, 2);
+        EXPECT_STATUS(vmxt7161_measDCR(session, static_cast<std::int16_t>(element), 0.01, &ohms), kHardwareError);
+        EXPECT_EQ(sent().back(), "dsp 250 0");
+        EXPECT_STATUS(vmxt7161_initFreeRun(session, 1, 0, 0, 0, 0, 0, 0, 0, 0), 0xBFFC0D3E);
+        EXPECT_STATUS(vmxt7161_currStat(session, 1), kHardwareError);
+        EXPECT_THAT(sent("dsp 250"), IsEmpty());
+
+        ASSERT_STATUS(vmxt7161_currStat(session, 1), 0);
+        const Texts commands = sent();
+        EXPECT_THAT(Texts(commands.begin(), std::ranges::find(commands, "dsp 250 1")), Contains(back));
+    }
+}
+
+TEST_F(K7161Amplifier, ACommandThatHangsIsAbortedSoThatTheCurrentsGoOff) {
+    double ohms = 0;
+    module->fail(rig::Fault::timeOut, "dsp 2020");
+    EXPECT_STATUS(vmxt7161_measDCR(session, 1, 0.01, &ohms), kNoAnswer);
+    const Texts commands = sent();
+    EXPECT_THAT(Texts(std::ranges::find(commands, "dsp 2020 1"), commands.end()),
+                ElementsAre(_, "dsp 221 0", "dsp 200 0", "dsp 210 0 0", "dsp 250 0"));
+}
+
+TEST_F(K7161Amplifier, WhatTheHostFailedToTakeOverIsToldAgainAndNothingRunsMeanwhile) {
+    const auto fail = [] { throw platform::Failure{platform::status(0x80001111)}; };
+    const auto run = [&] { return vmxt7161_initFreeRun(session, 1, 0, 0, 0, 0, 0, 0, 0, 0); };
+    setWriteRange(0.02);
+    onUpdate = fail;
+    double ohms = 0;
+    EXPECT_STATUS(vmxt7161_measDCR(session, 1, 0.01, &ohms), 0x80001111);
+    EXPECT_THAT(sent("dsp 250"), ElementsAre("dsp 250 1", "dsp 250 0"));
+    ASSERT_STATUS(vmxt7161_currStat(session, 1), 0);
+
+    onUpdate = fail;
+    EXPECT_STATUS(vmxt7161_haReg(session, 3, 1, 0, 2), 0x80001111);
+    EXPECT_STATUS(run(), 0xBFFC0D3E);
+    EXPECT_STATUS(vmxt7161_haReg(session, 3, 2, 2, 1), 0);
+    EXPECT_THAT(updates, ElementsAre(0x20, 0x20, 0x01, 0x03));
+    EXPECT_STATUS(run(), 0);
+}
+
+TEST_F(K7161Amplifier, ItIsHarmToLeaveTheTrackWithTheGateHeldOpenAndTheCurrentsOn) {
+    rig::SignalModel& model = rig::signalModel();
+    const std::function<void(double)> moves[] = {
+        [&](double by) { model.setHeadRadius(model.headPositionMetres() + by); },
+        [&](double by) { model.setHeadPlace(model.headPositionMetres() + by, 0); },
+        [&](double by) { vmxt7161_headPosFineImm(session, by); }};
+    vmxt7161_writGateSour(session, 3);
+    for (const auto& move : moves) {
+        move(-1e-6);
+        vmxt7161_currStat(session, 1);
+        EXPECT_THAT(environment.takeHarm(), IsEmpty());
+        move(1e-6);
+        EXPECT_THAT(environment.takeHarm(), ElementsAre(HasSubstr("write gate held open")));
+        vmxt7161_currStat(session, 0);
+    }
 }
 
 } // namespace

@@ -1,12 +1,11 @@
 // The definition files of a head amplifier: which ones are read, what the module gets of them, what refuses them.
 #include "platform/settings.h"
 #include "tests/modules/vmxt7161/fixture.h"
+#include "tests/support/amplifier_files.h"
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 #include <functional>
-#include <iterator>
 #include <map>
 
 namespace {
@@ -43,20 +42,11 @@ Words step(Words codeAndParameters) {
 }
 
 struct K7161Definition : K7161 {
-    using Edits = std::vector<std::pair<std::string, std::string>>;
+    using Edits = test::Edits;
 
-    std::filesystem::path directory() const { return environment.directory() / "home/config/headamp"; }
-
-    /// Writes a shipped file under another name, with every place of each text replaced.
+    std::filesystem::path directory() const { return test::amplifierDirectory(environment); }
     void copy(Kind kind, const std::string& as, const Edits& edits = {}) const {
-        std::ifstream file(directory() / kShipped.at(kind));
-        std::string text(std::istreambuf_iterator<char>(file), {});
-        for (const auto& [from, to] : edits) {
-            ASSERT_THAT(text, HasSubstr(from));
-            for (auto at = text.find(from); at != text.npos; at = text.find(from, at + to.size()))
-                text.replace(at, from.size(), to);
-        }
-        environment.write(directory() / as, text);
+        test::copyAmplifierFile(environment, kShipped.at(kind), as, edits);
     }
     std::int32_t loadEdited(Kind kind, const Edits& edits) const {
         copy(kind, "Edited.xml", edits);
@@ -177,17 +167,52 @@ TEST_F(K7161Definition, BlocksThatDoNotFitTheAmplifierAreLoadedAgainBeforeTheyAr
         EXPECT_THAT(outline(), HoldsRun(Texts{"600", "604 13", "601 13", "601 3", "604 14", "601 14", "601 4"}));
     }
 
-    // The control block has its turn, the status is read and the currents come back, all after the failure.
+    // The control block has its turn and the status is read, both after the failure. The currents stay off.
     std::filesystem::remove(directory() / "Ic.xml");
     module->invalidateBlock(kIc);
     module->invalidateBlock(kControl);
     EXPECT_STATUS(vmxt7161_updateHaInfo(session), kInvalidData);
-    EXPECT_THAT(outline(), HoldsRun(Texts{"604 13", "604 14", "601 14", "601 4", "250 1", "259"}));
+    EXPECT_THAT(outline(), HoldsRun(Texts{"604 13", "604 14", "601 14", "601 4", "259"}));
+    EXPECT_FALSE(areCurrentsOn());
     EXPECT_THAT(icName(), ElementsAre("", ""));
 
     EXPECT_STATUS(vmxt7161_reset(session), 0);
     EXPECT_STATUS(vmxt7161_currStat(session, 1), kInvalidData);
     EXPECT_FALSE(areCurrentsOn());
+}
+
+TEST_F(K7161Definition, AQuerySwitchesTheCurrentsOnlyToSendABlock) {
+    ASSERT_STATUS(vmxt7161_currStat(session, 1), 0);
+    sent();
+    std::int32_t value = 0;
+    module->invalidateBlock(kCalibration); // which the module names no file for
+    EXPECT_STATUS(vmxt7161_haReg_Q(session, 3, 1, 0, &value), 0);
+    EXPECT_THAT(sent("dsp 250"), IsEmpty());
+
+    module->invalidateBlock(kIc);
+    EXPECT_STATUS(vmxt7161_haReg_Q(session, 3, 1, 0, &value), 0);
+    EXPECT_THAT(outline(), HoldsRun(Texts{"604 13", "250 0", "601 13", "601 3", "250 1", "259"}));
+
+    module->invalidateBlock(kIc);
+    refuse("dsp 601 3");
+    EXPECT_STATUS(vmxt7161_haReg_Q(session, 3, 1, 0, &value), kHardwareError);
+    EXPECT_FALSE(areCurrentsOn());
+
+    ASSERT_STATUS(vmxt7161_currStat(session, 1), 0);
+    sent();
+    module->invalidateBlock(kIc);
+    std::filesystem::remove(directory() / "Ic.xml");
+    EXPECT_THAT(icName(), ElementsAre("", ""));
+    EXPECT_THAT(sent("dsp 250"), IsEmpty());
+}
+
+TEST_F(K7161Definition, RealNumbersAreDecimal) {
+    for (auto [text, number] : {std::pair{" +25e-3A", 0.025}, {"0xFF", 0.}, {"1x2", 1.}, {"inf", 0.}, {"nan", 0.}}) {
+        ASSERT_STATUS(loadEdited(kCalibration, {{"CalMaxVal=\"0.1\"", "CalMaxVal=\"" + std::string(text) + '"'}}), 0);
+        double lowest = 0, highest = 0;
+        EXPECT_STATUS(vmxt7161_writCurrRange_Q(session, &lowest, &highest), 0);
+        EXPECT_EQ(highest, number) << text;
+    }
 }
 
 TEST_F(K7161Definition, TheTextsOfTheIcComeFromTheFileThatTheModuleNames) {
@@ -384,6 +409,7 @@ TEST_F(K7161Definition, WhatIsMissingOrWrongRefusesTheFile) {
         {kCalibration, "CalZinGainElemGainRow>", "Other>"},
         {kCalibration, "</CalZinGainList>", repeated(row, 5) + "</CalZinGainList>"},
         {kCalibration, "<CalZinGainElemZinColumn Zin=\"100\" VoltageGain=\"400", "<Other VoltageGain=\"400"},
+        {kCalibration, "CalMaxVal=\"0.1", "CalMaxVal=\"1e39"},
         {kCalibration, " Resistance=\"0\"", ""},
     };
     for (const auto& [kind, from, to] : rows)

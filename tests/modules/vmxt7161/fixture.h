@@ -21,7 +21,7 @@ using Handle = std::uint32_t;
 using Texts = std::vector<std::string>;
 
 constexpr std::uint32_t kOutOfRange = 0xBFFC0D13, kUnknownHandle = 0xBFFC0D12, kInvalidData = 0xBFFC0D33,
-                        kUnsupported = 0xBFFC0D34, kHardwareError = 0xBFFC0D40;
+                        kUnsupported = 0xBFFC0D34, kHardwareError = 0xBFFC0D40, kNoAnswer = 0xBFFC0D20;
 
 /// A real number as it travels.
 inline std::uint32_t wordOf(float value) { return std::bit_cast<std::uint32_t>(value); }

@@ -36,6 +36,19 @@ TEST_F(K7161Sequences, EachKindOfSegmentHasItsTypeAndItsForm) {
                              "dsp 320 11 1 6 1 0 -1 0", "dsp 320 11 2 6 0 0", "dsp 310 11 2 0 0 0"}));
 }
 
+TEST_F(K7161Sequences, ASenselessHandleOfTheModuleDefinesNothing) {
+    const double values[] = {0};
+    const std::int16_t points = 1;
+    Handle segment = 0, sequence = 0;
+    for (const char* command : {"dsp 310", "dsp 320", "dsp 330"})
+        module->fail(rig::Fault::garbage, command);
+    EXPECT_STATUS(vmxt7161_seqBaseSegHeadPosFine(session, &segment, 0), kNoAnswer);
+    EXPECT_STATUS(vmxt7161_seqSegWritCurr(session, &segment, 1, values), kNoAnswer);
+    ASSERT_STATUS(vmxt7161_seqSegWritCurr(session, &segment, 1, values), 0);
+    EXPECT_STATUS(vmxt7161_seqWritCurr(session, &sequence, 1, &points, &segment), kNoAnswer);
+    EXPECT_STATUS(vmxt7161_seqSegWritCurrDel(session, segment), 0);
+}
+
 TEST_F(K7161Sequences, ValuesAndCountsOutsideTheLimitsAreRefusedByName) {
     Handle segment = 0;
     auto refused = [&](std::int32_t status, const char* text) {

@@ -407,4 +407,17 @@ TEST_F(K7161Triggers, InstrumentsRunByThemselvesInAnotherCrateAndWhenTheHeadInte
     EXPECT_THAT(amplitudes(armParametric(1)), near({0.98}));
 }
 
+TEST_F(K7161Triggers, ItIsHarmWhenASequenceAsksMoreThanTheAmplifiersRange) {
+    const std::pair<Lists, std::size_t> rows[] = {{{.writeCurrents = {0.1}, .stimuli = {-0.05}}, 0},
+                                                  {{.writeCurrents = {0.101}}, 1},
+                                                  {{.stimuli = {-0.051}}, 1},
+                                                  {{.stimuli = {1.01}, .mode = 1}, 1},
+                                                  {{.stimuli = {0.011}, .mode = 2}, 1}};
+    for (const auto& [lists, harms] : rows) {
+        ASSERT_STATUS(start({{kWrite | kSense}}, lists), 0);
+        ASSERT_STATUS(vmxt7161_wai(session), 0);
+        EXPECT_THAT(environment.takeHarm(), AllOf(SizeIs(harms), Each(HasSubstr("beyond the amplifier's range"))));
+    }
+}
+
 } // namespace
