@@ -8,6 +8,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 namespace core {
 
@@ -203,12 +204,14 @@ public:
 private:
     void setDefault(std::int32_t& status);
     void chkHaCtrlUnitRevision();
+    bool isAccepted(std::int32_t status, ModuleDriver::Where where = {}) const;
     std::int16_t sensStimModeTo35(std::int16_t mode) const;
     double calcSectTimeAndCheck(double triggerDelay, double trackTime, std::int16_t sectors) const;
 
     ModuleDriver driver_;
     std::array<bool, 3> sensCurrPolModeSupport_ = {true, true, true};
     std::array<bool, 2> writDataPolModeSupport_ = {true, false};
+    std::optional<std::int16_t> writDataPolModeBeforeTrial_; // until the module has it back
     char haCtrlUnitRevision_ = 0; // 'A' has a flip-flop in the write data and two inputs for it, 'B' neither
     bool freeRun_ = false;
     struct {

@@ -47,14 +47,16 @@ void CSysModule::updateAmpGain() {
     setAmpGain(kPulseLevel / (levels_.autoRange ? levels_.pulseAmplitude : levels_.inputRange));
 }
 
-void CSysModule::addCalibrationGain() {
+double CSysModule::readCalibrationGain() {
     calData_.updateCalDataTable();
-    headAmp_.gain += calData_.qryCalData(CCalData::kReferenceFrequency);
+    return calData_.qryCalData(CCalData::kReferenceFrequency);
 }
 
 void CSysModule::updateHeadAmpGain() {
-    readHeadAmpInfo();
-    addCalibrationGain();
+    Amplifier whole = headAmp_;
+    readHeadAmpInfo(whole);
+    whole.gain += readCalibrationGain();
+    headAmp_ = whole;
     levels_.ampGain = calcAmpGain();
     updateInputRange();
     updateBertInputRange();

@@ -50,7 +50,6 @@ public:
 
     // Head interface
 
-    void updateHeadAmp() { updateSsIfHeadAmp(); }
     void setHeadAmpProperty(std::int32_t id, std::int32_t value) { setSsIfHeadampProperty(id, value); }
     void setHeadAmpProperty(std::int32_t id, double value) { setSsIfHeadampProperty(id, value); }
     void qryHeadAmpProperty(std::int32_t id, std::int32_t* value) const { qrySsIfHeadampProperty(id, value); }
@@ -62,7 +61,6 @@ public:
     void qryHeadAmpReg(std::int16_t reg, std::int16_t upperBit, std::int16_t lowerBit, std::int32_t* value) const {
         qrySsIfHeadAmpReg(reg, upperBit, lowerBit, value);
     }
-    void setHeadAmpInfoFile(const char* file) { setSsIfHeadAmpInfoFile(file); }
     void qryHeadAmpIcName(char* name, char* description) const { qrySsIfHeadAmpIcName(name, description); }
     void qryHeadAmpFaultStat(std::uint16_t* faults) const { qrySsIfHeadAmpFaultStat(faults); }
     bool qrySensCurrPolModeSupport(ModuleSensCurrPolModeType mode) const override {

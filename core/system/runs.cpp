@@ -130,8 +130,8 @@ void CSysModule::abor() {
 void CSysModule::checkModSsIf(CTestSequenceId* id) {
     if ((*id)[trigger].spectrum) ssIfAborFrun();
     if (!takesPart(id, senseCurrent) && !takesPart(id, writeCurrent)) return;
-    setSensCurrPolMode(path_.defaultSensePolarity);
-    setWritDataPolMode(ModuleWritDataPolModeType{0});
+    followedBy([&] { setSensCurrPolMode(qryDefaultSensCurrPolMode()); },
+               [&] { setWritDataPolMode(ModuleWritDataPolModeType{0}); });
     if (const std::int32_t status = qryHeadAmpStatus(); !isTolerated(status)) kSource.raise(status);
 }
 

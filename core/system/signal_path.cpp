@@ -1,5 +1,9 @@
 #include "core/system/system_module.h"
 
+#include "core/errors/recovery.h"
+
+#include <utility>
+
 namespace core {
 
 namespace {
@@ -25,11 +29,13 @@ void CSysModule::funcUpdateHampInfo(std::uint32_t, std::int32_t changes, void* c
 void CSysModule::updateHeadAmpInfo(std::int32_t flags) {
     if (flags & kAmplifierChanged) {
         const double formerGain = headAmp_.gain;
+        const bool hadFollowed = std::exchange(path_.gainFollowed, false);
         updateHeadAmpGain();
         qrySsIfHeadAmpSerialNumber(headAmp_.serialNumber);
-        chkSsIfSensCurrPolMode();
-        chkSsIfWritDataPolMode();
-        if ((flags & kGainChanged) && headAmp_.gain != formerGain) updateAmpGain();
+        updateSensePolarities();
+        undoingOnFailure([&] { chkSsIfWritDataPolMode(); }, [&] { path_.writePolarity.reset(); });
+        if ((flags & kGainChanged) && (headAmp_.gain != formerGain || !hadFollowed)) updateAmpGain();
+        path_.gainFollowed = true;
         if (flags & kFlipFlopChanged) applyFlipFlop(headAmp_.flipFlop);
         if (flags & kLevelChanged) setDatGenOutp(headAmp_.level);
     }
@@ -37,9 +43,22 @@ void CSysModule::updateHeadAmpInfo(std::int32_t flags) {
     if (headAmpCallback_) headAmpCallback_(flags, headAmpContext_);
 }
 
-void CSysModule::readHeadAmpInfo() {
-    qrySsIfHeadAmpInfo(headAmp_.name, headAmp_.level, headAmp_.polarity, &headAmp_.flipFlop, &headAmp_.gain,
-                       &headAmp_.impedance);
+void CSysModule::updateHeadAmp() {
+    followedBy([&] { updateSsIfHeadAmp(); }, [&] { updateHeadAmpModes(); });
+}
+
+void CSysModule::setHeadAmpInfoFile(const char* file) {
+    followedBy([&] { setSsIfHeadAmpInfoFile(file); }, [&] { updateHeadAmpModes(); });
+}
+
+/// A definition may differ in these alone, and the head interface reports no change then.
+void CSysModule::updateHeadAmpModes() {
+    followedBy([&] { updateHeadAmpChannelInfo(); }, [&] { updateSensePolarities(); });
+}
+
+void CSysModule::readHeadAmpInfo(Amplifier& amplifier) const {
+    qrySsIfHeadAmpInfo(amplifier.name, amplifier.level, amplifier.polarity, &amplifier.flipFlop, &amplifier.gain,
+                       &amplifier.impedance);
 }
 
 void CSysModule::updateHeadAmpChannelInfo() {
@@ -58,7 +77,8 @@ void CSysModule::requireMultiChannel() const {
 
 void CSysModule::setHeadAmpChannel(std::int16_t channel) {
     requireMultiChannel();
-    setSsIfHeadAmpChannel(channel, channels_.dummy);
+    undoingOnFailure([&] { setSsIfHeadAmpChannel(channel, channels_.dummy); },
+                     [&] { setSsIfHeadAmpChannel(channels_.active, channels_.dummy); });
     channels_.active = channel;
 }
 
@@ -75,8 +95,19 @@ void CSysModule::qryHeadAmpChannelRange(std::int16_t* min, std::int16_t* max) co
 
 // Polarities. From revision C on, the data generator turns the write data round itself.
 
+/// Some head amplifiers take no mode at all; then there is nothing to send later either.
+void CSysModule::updateSensePolarities() {
+    path_.sensePolarity.reset();
+    tolerating({tkr7300_ERROR_INV_PARAMETER, tkr7300_ERROR_NSUP_SENS_CURR_POL}, [&] {
+        chkSsIfSensCurrPolMode();
+        setSsIfSensCurrPolMode(qryDefaultSensCurrPolMode());
+    });
+    path_.sensePolarity = qryDefaultSensCurrPolMode();
+}
+
 void CSysModule::setSensCurrPolMode(ModuleSensCurrPolModeType mode) {
     if (mode == path_.sensePolarity) return;
+    path_.sensePolarity.reset();
     setSsIfSensCurrPolMode(mode);
     path_.sensePolarity = mode;
 }
@@ -86,12 +117,18 @@ void CSysModule::setDefaultSensCurrPolMode(ModuleSensCurrPolModeType mode) {
     path_.defaultSensePolarity = mode;
 }
 
+ModuleSensCurrPolModeType CSysModule::qryDefaultSensCurrPolMode() const {
+    const ModuleSensCurrPolModeType chosen = path_.defaultSensePolarity, own = qrySensCurrPolModeDefault();
+    return !qrySensCurrPolModeSupport(chosen) && qrySensCurrPolModeSupport(own) ? own : chosen;
+}
+
 bool CSysModule::qryWritDataPolModeSupport(ModuleWritDataPolModeType mode) const {
     return hasRevision(InstrType::dataGenerator, 'C') || qrySsIfWritDataPolModeSupport(mode);
 }
 
 void CSysModule::setWritDataPolMode(ModuleWritDataPolModeType mode) {
     if (mode == path_.writePolarity) return;
+    path_.writePolarity.reset();
     if (hasRevision(InstrType::dataGenerator, 'C'))
         setDatGenWritDataPolMode(mode);
     else
@@ -106,6 +143,7 @@ ModuleWritDataPolModeType CSysModule::qryWritDataPolMode() const {
 // The way of the write data
 
 void CSysModule::setOutputState(std::uint16_t on) {
+    if (!on) return followedBy([&] { setSsIfCurrStat(0); }, [&] { setDatGenOutpStat(0); });
     setSsIfCurrStat(on);
     setDatGenOutpStat(on);
 }
@@ -176,7 +214,7 @@ void CSysModule::CDcR::take(Measure measure) {
 
 void CSysModule::measWriteHeadDcr(double current) {
     writeHeadDcr_.take([&](double* ohms) {
-        setSensCurrPolMode(path_.defaultSensePolarity);
+        setSensCurrPolMode(qryDefaultSensCurrPolMode());
         return measSsIfWriteHeadDcr(current, ohms);
     });
 }

@@ -65,7 +65,7 @@ void CSysModule::setHeadDefault() {
 void CSysModule::setSignalPathDefault() {
     path_ = {};
     headAmp_ = {};
-    tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { readHeadAmpInfo(); });
+    tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { readHeadAmpInfo(headAmp_); });
     qrySsIfHeadAmpSerialNumber(headAmp_.serialNumber);
     qrySsIfHeadAmpBufferInfo(buffer_.name, buffer_.level, buffer_.polarity, &buffer_.flipFlop, &buffer_.gain,
                              &buffer_.impedance);
@@ -90,11 +90,11 @@ void CSysModule::setSignalPathDefault() {
 
 void CSysModule::setGainDefault() {
     constexpr double trackLevel = 0.35; // volts at the instruments
-    tolerating({tkr7300_ERROR_MEMORY}, [&] { addCalibrationGain(); });
+    tolerating({tkr7300_ERROR_MEMORY}, [&] { headAmp_.gain += readCalibrationGain(); });
     levels_.ampGain = calcAmpGain();
     levels_.taaReference = levels_.inputRange = trackLevel / levels_.ampGain;
     levels_.pulseAmplitude = kPulseLevel / levels_.ampGain;
-    tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { setSsIfSensCurrPolMode(path_.sensePolarity); });
+    tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { setSsIfSensCurrPolMode(path_.defaultSensePolarity); });
     tolerating({tkr7300_ERROR_INV_PARAMETER, tkr7300_ERROR_MEMORY}, [&] { updateAmpGain(); });
 }
 

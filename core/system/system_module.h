@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 
 namespace core {
 
@@ -28,6 +29,8 @@ public:
     /// removes it.
     using HeadAmpInfoCallback = void (*)(std::int32_t flags, void* context);
     void setUpdateHeadAmpInfoCallback(HeadAmpInfoCallback callback, void* context);
+    void updateHeadAmp();
+    void setHeadAmpInfoFile(const char* file);
     void qryHeadAmpName(char* name) const { platform::copyText(name, kTextSize, headAmp_.name); }
     void qryHeadAmpSerialNumber(char* number) const { platform::copyText(number, kTextSize, headAmp_.serialNumber); }
     void qryHeadAmpBufferName(char* name) const { platform::copyText(name, kTextSize, buffer_.name); }
@@ -45,7 +48,8 @@ public:
 
     void setSensCurrPolMode(ModuleSensCurrPolModeType mode);
     void setDefaultSensCurrPolMode(ModuleSensCurrPolModeType mode);
-    ModuleSensCurrPolModeType qryDefaultSensCurrPolMode() const override { return path_.defaultSensePolarity; }
+    /// The head amplifier's own default while it lacks the mode that was chosen.
+    ModuleSensCurrPolModeType qryDefaultSensCurrPolMode() const override;
     bool qryWritDataPolModeSupport(ModuleWritDataPolModeType mode) const override;
     void setWritDataPolMode(ModuleWritDataPolModeType mode);
     ModuleWritDataPolModeType qryWritDataPolMode() const;
@@ -298,8 +302,11 @@ private:
         std::int16_t active = 0, dummy = 0, min = 0, max = 0;
     };
     struct SignalPath {
-        ModuleSensCurrPolModeType sensePolarity{}, defaultSensePolarity{};
-        ModuleWritDataPolModeType writePolarity{};
+        ModuleSensCurrPolModeType defaultSensePolarity{};
+        // As the modules are known to hold them.
+        std::optional<ModuleSensCurrPolModeType> sensePolarity = ModuleSensCurrPolModeType{};
+        std::optional<ModuleWritDataPolModeType> writePolarity = ModuleWritDataPolModeType{};
+        bool gainFollowed = true; // not after a change of the head amplifier that broke off
         bool flipFlop = true, externalData = false;
         // These two go to several modules, which disagree after a change that failed half-way.
         bool flipFlopAgreed = false, dataSourceAgreed = false;
@@ -356,14 +363,16 @@ private:
     static std::uint16_t funcCheckHeadCassette(void* context);
     static void funcUpdateHampInfo(std::uint32_t session, std::int32_t changes, void* context);
     void updateHeadAmpInfo(std::int32_t flags);
-    void readHeadAmpInfo();
+    void updateHeadAmpModes();
+    void updateSensePolarities();
+    void readHeadAmpInfo(Amplifier& amplifier) const;
     void applyFlipFlop(bool on);
     void setWriteGate(ModuleWriteGateType gate);
     void requireMultiChannel() const;
     template <typename Measure>
     void measureReader(Measure measure);
 
-    void addCalibrationGain();
+    double readCalibrationGain();
     double calcAmpGain() const;
     double calcPw50() const;
     double calcTaaRef(double bitRate, int repPer) const;

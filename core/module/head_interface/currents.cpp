@@ -1,6 +1,7 @@
 // Head interface: write current, sense stimulus, their polarities and sources, and the resistances of the head.
 #include "core/module/head_interface.h"
 
+#include "core/errors/recovery.h"
 #include "core/module/two_families.h"
 
 #include <cstddef>
@@ -96,11 +97,17 @@ std::int32_t CSsIfModule::measSsIfHeadAmpReadDcv(double* volts) {
     return driver_.check(status);
 }
 
+/// Of the trial of a mode. Only a refusal of the mode itself tells that it is lacking; any other failure is thrown.
+bool CSsIfModule::isAccepted(std::int32_t status, ModuleDriver::Where where) const {
+    tolerating({tkr7300_ERROR_NSUP_SENS_CURR_POL, tkr7300_ERROR_INV_PARAMETER}, [&] { driver_.check(status, where); });
+    return status == 0;
+}
+
 void CSsIfModule::chkSsIfSensCurrPolMode() {
     if (!driver_.present()) return;
     auto mode = ModuleSensCurrPolModeType{driver_.query(BOTH(sensStimPolWrit_Q))(kAmperes)};
     for (std::int16_t code = 0; code < std::ssize(sensCurrPolModeSupport_); ++code)
-        sensCurrPolModeSupport_[code] = driver_.tryCall(BOTH(sensStimPolWrit))(kAmperes, code) == 0;
+        sensCurrPolModeSupport_[code] = isAccepted(driver_.tryCall(BOTH(sensStimPolWrit))(kAmperes, code));
     if (!qrySsIfSensCurrPolModeSupport(mode)) mode = qrySsIfSensCurrPolModeDefault();
     driver_.call(BOTH(sensStimPolWrit))(kAmperes, static_cast<std::int16_t>(mode));
 }
@@ -126,11 +133,18 @@ ModuleSensCurrPolModeType CSsIfModule::qrySsIfSensCurrPolMode() const {
 void CSsIfModule::chkSsIfWritDataPolMode() {
     if (!driver_.present()) return;
     auto setMode = driver_.choose(older.writDataPolMode, newer.bufBdWritDataPolMode);
-    std::int16_t before = driver_.query(driver_.choose(older.writDataPolMode_Q, newer.bufBdWritDataPolMode_Q))();
-    for (std::int16_t code = 0; code < std::ssize(writDataPolModeSupport_); ++code)
-        writDataPolModeSupport_[code] = driver_.tryCall(setMode)(code) == 0;
-    if (!driver_.isOlder() && driver_.tryCall(setMode)(kModeWithoutFlipFlop) == 0) writDataPolModeSupport_[0] = true;
-    driver_.call(setMode)(before);
+    auto& before = writDataPolModeBeforeTrial_;
+    if (!before) before = driver_.query(driver_.choose(older.writDataPolMode_Q, newer.bufBdWritDataPolMode_Q))();
+    FirstError trial;
+    trial.attempt([&] {
+        const auto takes = [&](std::int16_t code) { return isAccepted(driver_.tryCall(setMode)(code)); };
+        std::array support{takes(0), takes(1)};
+        if (!driver_.isOlder() && takes(kModeWithoutFlipFlop)) support[0] = true;
+        writDataPolModeSupport_ = support;
+    });
+    driver_.call(setMode)(*before);
+    before.reset();
+    trial.raise();
 }
 
 bool CSsIfModule::qrySsIfWritDataPolModeSupport(ModuleWritDataPolModeType mode) const {
@@ -145,6 +159,7 @@ void CSsIfModule::setSsIfWritDataPolMode(ModuleWritDataPolModeType mode) {
     std::int32_t status = send(code);
     if (status != 0 && code == 0 && !driver_.isOlder()) status = send(kModeWithoutFlipFlop);
     driver_.check(status);
+    writDataPolModeBeforeTrial_.reset();
 }
 
 ModuleWritDataPolModeType CSsIfModule::qrySsIfWritDataPolMode() const {

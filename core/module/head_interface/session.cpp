@@ -58,6 +58,7 @@ CSsIfModule::CSsIfModule() : driver_(kModule) {}
 
 void CSsIfModule::ssIfInit(RsrcType& record, int count, const char* revision) {
     freeRun_ = false;
+    writDataPolModeBeforeTrial_.reset();
     driver_.init(record, count, revision);
     driver_.identify(record, BOTH(idn_Q));
     shared_ = {};
@@ -72,6 +73,7 @@ void CSsIfModule::ssIfReset(RsrcType& record) {
     freeRun_ = false;
     if (!driver_.present()) return;
     driver_.reset(record);
+    writDataPolModeBeforeTrial_.reset();
     shared_ = {};
     setDefault(record.status);
 }

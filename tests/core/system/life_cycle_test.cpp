@@ -157,4 +157,16 @@ TEST_F(CoreSystemLife, OnlyAHeadStackHasChannelsToChooseFrom) {
     system.setHeadAmpChannel(5);
     EXPECT_EQ(commands(), Calls{"haChannel 5 3"});
     EXPECT_EQ(system.qryHeadAmpChannel(), 5);
+
+    driver.statuses["haChannel"] = 0x80001111; // the module may have taken it all the same
+    EXPECT_ERROR(system.setHeadAmpChannel(6), 0x80001111, "");
+    EXPECT_EQ(commands(), (Calls{"haChannel 6 3", "haChannel 5 3"}));
+}
+
+TEST_F(CoreSystemLife, TheWriteDataGoOffAlsoWhenTheCurrentsDoNot) {
+    open({kHeadInterface, kOldGenerator});
+    driver.statuses["currStat"] = 0x80001111;
+    EXPECT_ERROR(system.setOutputState(1), 0x80001111, "");
+    EXPECT_ERROR(system.setOutputState(0), 0x80001111, "");
+    EXPECT_EQ(commands(), (Calls{"currStat 1", "currStat 0", "outpStat 0"}));
 }
