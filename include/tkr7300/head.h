@@ -26,13 +26,16 @@ int32_t tkr7300_senseCurrent_Q(uint32_t session, double* current);
 int32_t tkr7300_senseCurrentRange_Q(uint32_t session, double* minimum, double* maximum);
 int32_t tkr7300_senseCurrentImmediate(uint32_t session, double current);
 
-/* The polarity mode of the stimulus, 0 to 2 as far as the amplifier has them: one setting under two names. */
+/* The polarity mode of the stimulus, 0 to 2 as far as the amplifier has them: one setting under two names. An
+   amplifier that lacks the chosen mode works in its own default, which the queries then give. */
 int32_t tkr7300_senseStimulusPolarity(uint32_t session, int16_t mode);
 int32_t tkr7300_senseStimulusPolarity_Q(uint32_t session, int16_t* mode);
 int32_t tkr7300_senseCurrentPolarity(uint32_t session, int16_t mode);
 int32_t tkr7300_senseCurrentPolarity_Q(uint32_t session, int16_t* mode);
 
-/* The head amplifier and its buffer board. Call tkr7300_updateHeadAmp after you changed the amplifier. */
+/* The head amplifier and its buffer board. Call tkr7300_updateHeadAmp after you changed the amplifier; when its
+   definition doesn't fit and can't be loaded again, the output stays off. Repeat a change that has failed. Properties
+   need a K7161A: a K7161B answers tkr7300_ERROR_NSUP_FUNC. */
 int32_t tkr7300_updateHeadAmp(uint32_t session);
 int32_t tkr7300_headAmpName_Q(uint32_t session, char* name);
 int32_t tkr7300_headAmpSerialNumber_Q(uint32_t session, char* serialNumber);
@@ -88,7 +91,8 @@ int32_t tkr7300_systemCalEnable_Q(uint32_t session, uint16_t* on);
 
 /* Direct-current resistance of the two elements, and the direct voltage across the read element. These need no
    turning disk. A query gives the value and the status of the last measurement: tkr7300_ERROR_DATA_CORRUPT before
-   the first. */
+   the first. With the output on, the stimulus of a resistance measurement stays until the next read or immediate
+   setting. One that can't put the write gate or another source back switches the output off. */
 int32_t tkr7300_measureReadHeadDcr(uint32_t session, double stimulus);
 int32_t tkr7300_measureReadHeadDcrEx(uint32_t session, int16_t mode, double stimulus);
 int32_t tkr7300_readHeadDcr_Q(uint32_t session, double* ohms);

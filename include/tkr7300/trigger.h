@@ -14,18 +14,21 @@ int32_t tkr7300_indexTriggerSource(uint32_t session, int16_t source);
 int32_t tkr7300_indexTriggerSource_Q(uint32_t session, int16_t* source);
 int32_t tkr7300_spinStandInterface_indexTriggerSource(uint32_t session, int16_t source);
 
-/* The main trigger follows the index by the sum of these two delays. */
+/* The main trigger follows the index by the sum of these two delays. Measurements overwrite the first with the delay
+   that they need. */
 int32_t tkr7300_trigDelayTime(uint32_t session, double seconds);
 int32_t tkr7300_trigDelayTime_Q(uint32_t session, double* seconds);
 int32_t tkr7300_spinStandInterface_indexTriggerDelay(uint32_t session, double seconds);
 int32_t tkr7300_spinStandInterface_indexTriggerDelay_Q(uint32_t session, double* seconds);
 
-/* The delay of the index that the spinstand reports, and a mode that is kept as it is given. */
+/* The delay of the index that the spinstand reports. Unless the mode is 0, every move makes it the second of the
+   delays above. */
 int32_t tkr7300_spinStand_indexDelay_Q(uint32_t session, double* seconds);
 int32_t tkr7300_dat_indexTriggerDelayMode(uint32_t session, uint16_t mode);
 int32_t tkr7300_dat_indexTriggerDelayMode_Q(uint32_t session, uint16_t* mode);
 
-/* Whether sector pulses come from the spinstand, and how many of them a revolution has. */
+/* Whether sector pulses come from the spinstand, and how many of them a revolution has. On a K7161B the two
+   settings do nothing, and their queries give 0. */
 int32_t tkr7300_sectSourExt(uint32_t session, uint16_t external);
 int32_t tkr7300_sectSourExt_Q(uint32_t session, uint16_t* external);
 int32_t tkr7300_inpSectCoun(uint32_t session, int16_t count);
