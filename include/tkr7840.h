@@ -5,6 +5,7 @@
  * Every function returns a status, 0 for success. Unless a comment says otherwise lengths are metres,
  * angles are degrees, speeds are rpm, stage counts are encoder counts of 0.1 um, switches are 0 or 1,
  * and texts that come back need room for 256 characters. Calls on one session run one after the other.
+ * A setting that the controller refuses is 0xBFFC0D72.
  */
 #ifndef TKR7840_H
 #define TKR7840_H
@@ -118,7 +119,9 @@ int32_t tkr7840_stageLock_Q(uint32_t session, int16_t* locked, int32_t mode); /*
 int32_t tkr7840_timeOutXYStage(uint32_t session, double milliseconds);
 int32_t tkr7840_timeOutXYStage_Q(uint32_t session, double* milliseconds);
 
-/* Calibration tables of the stage (2 to 6 points) and what the controller keeps over a power-off. */
+/* Calibration tables of the stage (2 to 6 points) and what the controller keeps over a power-off. A store that
+   fails saves nothing and can be repeated; storeRamploadData likewise. After a failure to set a table, set it again:
+   until then storeCalData answers 0xBFFC0D51. */
 int32_t tkr7840_calDataXStage(uint32_t session, int32_t count, const double* positions, const double* deviations);
 int32_t tkr7840_calDataXStage_Q(uint32_t session, int32_t* count, double* positions, double* deviations);
 int32_t tkr7840_calDataYStage(uint32_t session, int32_t count, const double* positions, const double* deviations);

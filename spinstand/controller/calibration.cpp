@@ -1,6 +1,7 @@
 #include "spinstand/controller/calibration.h"
 
 #include "spinstand/controller/checksum.h"
+#include "spinstand/controller/store.h"
 
 #include <algorithm>
 #include <charconv>
@@ -110,16 +111,24 @@ void Calibration::verify() {
 }
 
 void Calibration::store() {
-    for (std::size_t face : {1, 0}) {
-        machine_.link.setVariableReal(machine_.type.x.spindleCentre[face], centres_[face].x);
-        machine_.link.setVariableReal(machine_.type.y.spindleCentre[face], centres_[face].y);
-    }
-    seal(piezoGroup());
-    seal(stageGroup(machine_.type.x));
-    seal(stageGroup(machine_.type.y));
-    seal(generalGroup());
-    seal(strategyGroup());
-    machine_.link.commandTolerant("SAVE");
+    if (!halfWritten_.empty()) throw Failure{kChecksum};
+    Store store(machine_.link);
+    const auto write = [&](Variable variable, double counts) {
+        store.note(variable);
+        machine_.link.setVariableReal(variable, counts);
+    };
+    store.save([&] {
+        for (std::size_t face : {1, 0}) {
+            write(machine_.type.x.spindleCentre[face], centres_[face].x);
+            write(machine_.type.y.spindleCentre[face], centres_[face].y);
+        }
+        store.note(machine_.type.data.checksum); // the only one that covers them
+        seal(piezoGroup());
+        seal(stageGroup(machine_.type.x));
+        seal(stageGroup(machine_.type.y));
+        seal(generalGroup());
+        seal(strategyGroup());
+    });
 }
 
 Calibration::Table Calibration::stagePoints(const StageAxis& axis) {
@@ -138,11 +147,13 @@ Calibration::Table Calibration::piezoPoints() const {
 
 void Calibration::writeTable(const Table& table, std::span<const TablePoint> points, Known& known) {
     known.reset();
+    halfWritten_.insert(table.count.number);
     machine_.link.setVariable(table.count, static_cast<std::int32_t>(points.size()));
     for (std::size_t i = 0; i < points.size(); ++i) {
         machine_.link.setVariableReal(table.points[i][0], points[i].first * table.firstScale);
         machine_.link.setVariableReal(table.points[i][1], points[i].second * table.secondScale);
     }
+    halfWritten_.erase(table.count.number);
     known.emplace(points.begin(), points.end());
 }
 
@@ -197,8 +208,10 @@ std::vector<TablePoint> Calibration::piezoTable_Q() { return readTable(piezoPoin
 void Calibration::piezoControl(std::array<double, 3> values) {
     if (!std::ranges::all_of(values, [](double value) { return std::isfinite(value); }))
         throw Failure{kInvalidParameter};
+    halfWritten_.insert(machine_.type.data.piezoControl.number);
     for (std::size_t i = 0; i < values.size(); ++i)
         machine_.link.setVariableReal(machine_.type.data.piezoControl + i, values[i] * kPiezoControlScale[i]);
+    halfWritten_.erase(machine_.type.data.piezoControl.number);
     seal(generalGroup());
 }
 
@@ -213,6 +226,7 @@ void Calibration::piezoStrategy(std::int32_t mode, std::span<const double> value
     values = values.first(std::min(values.size(), PiezoStrategy::kValues));
     if (!std::ranges::all_of(values, [](double value) { return std::isfinite(value); }))
         throw Failure{kInvalidParameter};
+    halfWritten_.insert(kStrategyMode.number);
     machine_.link.setVariable(kStrategyMode, mode);
     machine_.link.setVariable(kStrategyCount, static_cast<std::int32_t>(values.size()));
     for (std::size_t i = 0; i < PiezoStrategy::kValues; ++i) {
@@ -220,6 +234,7 @@ void Calibration::piezoStrategy(std::int32_t mode, std::span<const double> value
         machine_.link.setVariable(kStrategyValues + 2 * i, decimal.mantissa);
         machine_.link.setVariable(kStrategyValues + (2 * i + 1), decimal.exponent);
     }
+    halfWritten_.erase(kStrategyMode.number);
     seal(strategyGroup());
 }
 

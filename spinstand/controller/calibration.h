@@ -4,6 +4,7 @@
 
 #include "spinstand/controller/stage.h"
 
+#include <set>
 #include <span>
 #include <vector>
 
@@ -54,7 +55,8 @@ public:
     void piezoStrategy(std::int32_t mode, std::span<const double> values);
     PiezoStrategy piezoStrategy_Q();
 
-    /// Writes the spindle centres and all checksums, and makes the controller remember everything.
+    /// Writes the spindle centres and all checksums, and makes the controller remember everything. After a failure it
+    /// has its former centres. Refuses while the writing of a table has broken off.
     void store();
 
     DiskSize diskSize();
@@ -86,7 +88,8 @@ private:
 
     Machine& machine_;
     std::array<Point, 2> centres_{};
-    Known stageX_, stageY_, piezo_; // as last written or read, in the caller's full precision
+    Known stageX_, stageY_, piezo_;      // as last written or read, in the caller's full precision
+    std::set<std::int16_t> halfWritten_; // tables and their like, by the number of their first variable
     std::optional<double> hubSize_;
 };
 

@@ -1,5 +1,6 @@
 #include "spinstand/controller/heads.h"
 
+#include "platform/recovery.h"
 #include "spinstand/controller/checksum.h"
 
 #include <algorithm>
@@ -43,13 +44,13 @@ void Heads::load(bool on) {
     if (safety_.interlock()) throw Failure{kInterlock};
     CPmacLink& link = machine_.link;
     const bool wasOn = link.getVariable(kLoadOutput) == 1;
-    link.setVariable(kLoadOutput, on);
+    link.request(kLoadOutput, on);
     const bool arrived = pollUntil(kLoadTime, [&] {
         return link.getVariable(kLoadOutput) == on && link.getVariable(kLoadedSensor) == on &&
                link.getVariable(kUnloadedSensor) == !on;
     });
     if (!arrived) {
-        link.setVariable(kLoadOutput, 0);
+        link.request(kLoadOutput, 0);
         throw Failure{kHeadLoad};
     }
     if (on && !wasOn) settling.start(settlingTime);
@@ -93,8 +94,8 @@ std::int32_t Heads::settledState(Loader loader, Status failure) {
 }
 
 void Heads::setLoader(std::int32_t state) {
-    machine_.link.setVariable(kLoaderLow, state);
-    machine_.link.setVariable(kLoaderHigh, 0);
+    machine_.link.request(kLoaderLow, state);
+    machine_.link.request(kLoaderHigh, 0);
 }
 
 /// A loader whose command was refused is ready, too: where it was.
@@ -136,8 +137,17 @@ std::size_t Heads::face() {
 void Heads::position(LoadPoint point, std::int32_t x, std::int32_t y) {
     const auto variables = point == LoadPoint::ramp ? &StageAxis::rampLoad : &StageAxis::mediaLoad;
     const std::size_t side = face();
-    machine_.link.setVariable((machine_.type.x.*variables)[side], x);
-    machine_.link.setVariable((machine_.type.y.*variables)[side], y);
+    const Variable ofX = (machine_.type.x.*variables)[side], ofY = (machine_.type.y.*variables)[side];
+    store_.note(ofX);
+    store_.note(ofY);
+    platform::undoingOnFailure(
+        [&] {
+            machine_.link.setVariable(ofX, x);
+            machine_.link.setVariable(ofY, y);
+        },
+        [this] { store_.putBack(); });
+    unstored_[ofX.number] = x;
+    unstored_[ofY.number] = y;
 }
 
 LoadPosition Heads::position_Q(LoadPoint point) {
@@ -175,9 +185,15 @@ bool Heads::hasRampPositions() {
 
 void Heads::storePositions() {
     const std::size_t side = face();
-    for (const StageAxis* axis : {&machine_.type.x, &machine_.type.y})
-        machine_.link.setVariable(axis->loadChecksum[side], positionChecksum(*axis, side));
-    machine_.link.commandTolerant("SAVE");
+    store_.save([&] {
+        for (const auto& [number, counts] : unstored_)
+            if (store_.note({'P', number})) machine_.link.setVariable({'P', number}, counts); // it had been put back
+        for (const StageAxis* axis : {&machine_.type.x, &machine_.type.y}) {
+            store_.note(axis->loadChecksum[side]);
+            machine_.link.setVariable(axis->loadChecksum[side], positionChecksum(*axis, side));
+        }
+    });
+    unstored_.clear();
 }
 
 void Heads::output(std::int32_t line, std::int32_t level) {

@@ -4,6 +4,9 @@
 
 #include "spinstand/controller/motion_timer.h"
 #include "spinstand/controller/safety.h"
+#include "spinstand/controller/store.h"
+
+#include <map>
 
 namespace spinstand {
 
@@ -35,6 +38,7 @@ public:
     /// Throws when the stored positions of the present head face are damaged.
     void checkPositions();
     bool hasRampPositions();
+    /// After a failure the stored positions are in force again, and the next call stores the new ones.
     void storePositions();
 
     void output(std::int32_t line, std::int32_t level);
@@ -55,6 +59,8 @@ private:
 
     Machine& machine_;
     Safety& safety_;
+    Store store_{machine_.link};
+    std::map<std::int16_t, std::int32_t> unstored_; // positions, by the number of their P variable
 };
 
 } // namespace spinstand

@@ -1,5 +1,7 @@
 #include "spinstand/controller/spindle.h"
 
+#include "platform/recovery.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -24,8 +26,8 @@ double wholeNumber(double value) { return std::floor(value + 0.5); }
 } // namespace
 
 void Spindle::stopAtStart() {
-    machine_.link.setVariable(kLoadOutput, 0);
-    machine_.link.setVariable(kClamp, 1);
+    machine_.link.request(kLoadOutput, 0);
+    machine_.link.request(kClamp, 1);
     readSpeedScale();
     command("J/");
     if (!hasStopped(40s)) throw Failure{kTimeout};
@@ -34,11 +36,12 @@ void Spindle::stopAtStart() {
 
 void Spindle::setDefaults() {
     targetRpm_ = 1000;
+    holdsTarget_ = false;
     timeout = 40s;
 }
 
 void Spindle::clearStopReason() {
-    if (machine_.link.getVariable(kSwitch) < 0) machine_.link.setVariable(kSwitch, 0);
+    if (machine_.link.getVariable(kSwitch) < 0) machine_.link.request(kSwitch, 0);
 }
 
 void Spindle::command(const char* what) {
@@ -53,18 +56,33 @@ void Spindle::motor(bool on, bool homed) {
     const bool wasOn = isOn();
     if (!on && !wasOn) return;
     if (on) {
-        // After a start that failed the switch is on, but the disk may stand still.
+        // The switch may be on while the disk stands still.
         if (!homed || (wasOn && machine_.link.getVariable(kSwitch) == 1 && isAtSpeed())) return;
-        safety_.checkForSpindle();
-        machine_.link.setVariable(kSwitch, 1);
-        waitForSpeed();
-        return;
+        return start(!wasOn);
     }
     // Also without homing: a switch that is still on from before would start the disk again.
-    if (homed || machine_.link.getVariable(kSwitch) == 1) machine_.link.setVariable(kSwitch, 0);
+    if (homed || machine_.link.getVariable(kSwitch) == 1) machine_.link.request(kSwitch, 0);
     if (!homed) command("J/");
     if (!hasStopped(timeout)) throw Failure{kTimeout};
     if (!homed) command("K");
+}
+
+/// A switch that stayed on, or a disk that runs out, would pass for a start that worked. A disk that turned before may
+/// carry a head, and keeps its drive.
+void Spindle::start(bool fromStandstill) {
+    safety_.checkForSpindle();
+    if (!holdsTarget_) sendSpeed(targetRpm_);
+    platform::undoingOnFailure(
+        [this] {
+            machine_.link.request(kSwitch, 1);
+            waitForSpeed();
+        },
+        [&] {
+            if (!fromStandstill) return;
+            if (machine_.link.getVariable(kSwitch) == 1)
+                machine_.link.request(kSwitch, 0); // else it tells of an interlock
+            hasStopped(timeout);
+        });
 }
 
 bool Spindle::isOn() {
@@ -83,9 +101,15 @@ bool Spindle::direction_Q() {
     return direction == 1;
 }
 
-void Spindle::rpm(double rpm) {
+void Spindle::sendSpeed(double rpm) {
+    holdsTarget_ = false;
     machine_.link.setVariableReal(kSpeed, rpm);
     targetRpm_ = rpm;
+    holdsTarget_ = true;
+}
+
+void Spindle::rpm(double rpm) {
+    platform::undoingOnFailure([&] { sendSpeed(rpm); }, [this] { sendSpeed(targetRpm_); });
     if (isOn()) waitForSpeed();
 }
 
@@ -154,7 +178,7 @@ void Spindle::clamp(bool clamp, bool fallback) {
         if (!rpm) throw Failure{kInvalidAnswer};
         if (*rpm > kStandstill) return;
     }
-    machine_.link.setVariable(kClamp, clamp);
+    machine_.link.request(kClamp, clamp);
     if (pollUntil(1s, [&] { return isClamped() == clamp; })) return;
     if (!fallback) throw Failure{kMissingMedia};
     this->clamp(false, false);

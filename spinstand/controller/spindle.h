@@ -44,6 +44,8 @@ public:
 private:
     /// Nothing when the disk turns and the controller tells no scale for its speed.
     std::optional<double> knownRpm();
+    void start(bool fromStandstill);
+    void sendSpeed(double rpm);
     bool isAtSpeed();
     void waitForSpeed();
     bool hasStopped(Clock::duration longest);
@@ -54,6 +56,7 @@ private:
     Machine& machine_;
     Safety& safety_;
     double targetRpm_ = 0;
+    bool holdsTarget_ = false; // the controller is known to have that speed
 
     struct SpeedScale {
         double counts, servoPeriod, velocityScale;

@@ -1,5 +1,6 @@
 #include "spinstand/controller/ss_control.h"
 
+#include "platform/recovery.h"
 #include "platform/text.h"
 
 #include <cmath>
@@ -99,12 +100,20 @@ void CSsControl::reset(bool homing) {
 
     headLoad(false);
     spindleMotor(false);
-    if (homing) {
-        spindle_.clamp(true, true);
-        stage_.home();
-        stage_.moveTo(stage_.homePosition_Q(), kBothAxes);
-        headLoad(true);
-    }
+    if (!homing) return resetSpindle();
+
+    spindle_.clamp(true, true);
+    stage_.home();
+    platform::undoingOnFailure(
+        [this] {
+            stage_.moveTo(stage_.homePosition_Q(), kBothAxes);
+            headLoad(true);
+            resetSpindle();
+        },
+        [this] { stage_.holdStill(); }); // the homing has left it free
+}
+
+void CSsControl::resetSpindle() {
     spindle_.clamp(false, false);
     spindle_.rpm(1000);
     spindle_.accel(machine_.type.spindleAccel);

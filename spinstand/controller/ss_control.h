@@ -123,6 +123,7 @@ public:
 
 private:
     void setDefaults();
+    void resetSpindle();
     std::string firmwareRevision();
     std::size_t centreFace() const { return driveFace_ == 1 ? 1 : 0; }
     std::size_t knownFace() const;

@@ -66,11 +66,11 @@ void Stage::write(Variable StageAxis::*variable, Point value) {
 void Stage::home() {
     homed_ = false;
     forgetTarget();
-    machine_.link.setVariable(kStart, 1);
+    machine_.link.request(kStart, 1);
     safety_.checkForMotion();
     machine_.link.setVariable(machine_.type.homingDone, 0);
-    machine_.link.setVariable(kHoming, kHomeAll);
     try {
+        machine_.link.request(kHoming, kHomeAll);
         homed_ = pollUntil(
             60s, [this] { return machine_.link.getVariable(machine_.type.homingDone) == 1; }, 200ms);
     } catch (const Failure&) {
@@ -85,10 +85,8 @@ void Stage::home() {
 
 /// After a failure: the axes may still be on their way.
 void Stage::stopHoming() {
-    platform::ignoreErrors([this] {
-        machine_.link.setVariable(kStart, 1);
-        machine_.link.setVariable(kHoming, 0);
-    });
+    platform::ignoreErrors([this] { machine_.link.request(kStart, 1); });
+    platform::ignoreErrors([this] { machine_.link.request(kHoming, 0); });
     holdStill();
 }
 
@@ -142,7 +140,7 @@ void Stage::move(std::int32_t mode) try {
     throw;
 }
 
-/// A line that the controller refused has left the old value, and the program would drive there.
+/// A line that was damaged on its way has left another value, and the program would drive there.
 void Stage::verifyMove(std::int32_t order) {
     const Point held = read(&StageAxis::target);
     const auto agrees = [](double stored, double counts) { return std::abs(stored / kTargetScale - counts) < 1; };
@@ -195,9 +193,13 @@ void Stage::lock(bool lock, std::int32_t mode) {
     checkMode(mode);
     const SpinstandType& type = machine_.type;
     const std::int32_t released = lock ? 0 : 1;
+    platform::FirstError first;
+    const auto request = [&](Variable variable, std::int32_t value) {
+        first.attempt([&] { machine_.link.request(variable, value); });
+    };
     if (type.oneLock) {
-        if (lock) machine_.link.setVariable(kAxisHeld, 0);
-        machine_.link.setVariable(type.x.lockRelease, released);
+        if (lock) request(kAxisHeld, 0);
+        request(type.x.lockRelease, released);
     } else if (mode == kBothAxes) { // in one line, so that neither waits for the other
         std::string line;
         for (Variable release : {type.x.lockRelease, type.y.lockRelease})
@@ -205,13 +207,14 @@ void Stage::lock(bool lock, std::int32_t mode) {
         machine_.link.command(line + '\n');
     } else {
         for (char axis : axesOf(mode))
-            machine_.link.setVariable((axis == 'x' ? type.x : type.y).lockRelease, released);
+            request((axis == 'x' ? type.x : type.y).lockRelease, released);
     }
+    first.raise();
 
     timeout = 10s;
     if (pollUntil(timeout, [&] { return lock_Q(mode) == (lock ? 1 : 0); })) return;
-    machine_.link.setVariable(type.x.lockOutput, 0);
-    if (!type.oneLock) machine_.link.setVariable(type.y.lockOutput, 0);
+    machine_.link.request(type.x.lockOutput, 0);
+    if (!type.oneLock) machine_.link.request(type.y.lockOutput, 0);
     throw Failure{kTimeout};
 }
 
@@ -229,8 +232,10 @@ std::int16_t Stage::lock_Q(std::int32_t mode) {
 }
 
 void Stage::homePosition(Point point) {
+    if (!std::isfinite(point.x) || !std::isfinite(point.y)) throw Failure{kInvalidParameter};
+    const Point former = homePosition_Q();
     homePosition_.reset();
-    write(&StageAxis::home, point);
+    platform::undoingOnFailure([&] { write(&StageAxis::home, point); }, [&] { write(&StageAxis::home, former); });
     homePosition_ = point;
 }
 

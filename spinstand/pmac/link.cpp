@@ -106,7 +106,7 @@ void CPmacLink::close() {
 
 bool CPmacLink::command(std::string_view text) { return command(text, Patience::read); }
 
-void CPmacLink::commandTolerant(std::string_view text) { command(text, Patience::whole); }
+bool CPmacLink::commandTolerant(std::string_view text) { return command(text, Patience::whole); }
 
 bool CPmacLink::command(std::string_view text, Patience patience) {
     std::lock_guard lock(mutex_);
@@ -247,13 +247,21 @@ std::string CPmacLink::name(Variable variable) const {
     return variable.letter + std::to_string(variable.number);
 }
 
+void CPmacLink::assign(const std::string& line) {
+    if (!command(line) && refusal_ == Refusal::fails) throw Failure{kInvalidAnswer};
+}
+
 void CPmacLink::setVariable(Variable variable, std::int32_t value) {
+    assign(name(variable) + '=' + std::to_string(value));
+}
+
+void CPmacLink::request(Variable variable, std::int32_t value) {
     command(name(variable) + '=' + std::to_string(value));
 }
 
 void CPmacLink::setVariableReal(Variable variable, double value) {
     if (!std::isfinite(value)) throw Failure{outOfRange_};
-    command(name(variable) + '=' + realText(value));
+    assign(name(variable) + '=' + realText(value));
 }
 
 std::int32_t CPmacLink::getVariable(Variable variable) { return queryWholeNumber(name(variable)); }

@@ -207,12 +207,14 @@ TEST_F(AutoAlignment, FailsWhenItStartsTooFarFromSkewZero) {
 
 TEST_F(AutoAlignment, ACentreThatCannotBeStoredStaysInForce) {
     start();
-    Spinstand::controller()->fail(rig::Fault::timeOut, "M126=");
-    EXPECT_STATUS(tkr7300_autoAlignment(session), 0xBFFC0D30);
+    Spinstand::controller()->fail(rig::Fault::refuse, "M327=");
+    EXPECT_STATUS(tkr7300_autoAlignment(session), 0xBFFC0D72);
     EXPECT_THAT(nextError().text, HasSubstr("storeCalData @  AutoAlignment"));
     EXPECT_EQ(state(), "Error occurred");
     EXPECT_THAT(calibration(), Pair(DoubleNear(379800, 20), DoubleNear(5000, 2)));
     EXPECT_EQ(read(tkr7300_eraseType_Q), kAcErase);
+    EXPECT_EQ(Spinstand::controller()->execute("M127 M327"), "380000\r0\r");
+    EXPECT_STATUS(tkr7300_reset(session, statuses), 0) << "the checksum holds";
 }
 
 TEST_F(AutoAlignment, ALogThatCannotBeWrittenIsReportedButTheCentreIsStored) {

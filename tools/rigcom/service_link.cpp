@@ -10,7 +10,7 @@ constexpr Variable kClearedAtConnect{'M', 99};
 
 } // namespace
 
-ServiceLink::ServiceLink(const char* resource) : CPmacLink(kInvalidParameter, NoNumber::isZero) {
+ServiceLink::ServiceLink(const char* resource) : CPmacLink(kInvalidParameter, NoNumber::isZero, Refusal::isSilent) {
     open(resource);
     restart();
     write("I3=2");

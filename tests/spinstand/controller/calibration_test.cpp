@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -56,6 +57,73 @@ TEST_F(CalibrationData, SpindleCentresWaitForTheStore) {
     control->reset(true);
     control->calData_Q(&x, &y);
     EXPECT_EQ(std::pair(x, y), std::pair(410000.0, -500.0));
+}
+
+TEST_F(CalibrationData, AStoreThatBreaksOffSavesNothingAndPutsTheFormerValuesBack) {
+    const struct {
+        std::function<void()> change, store;
+        std::string variables;
+        Lines lines;
+    } stores[] = {
+        {[&] { control->calData(410000, -500); },
+         [&] { control->storeCalData(); },
+         "M126 M326 M960",
+         {"M326=", "M984=", "M960=", "P851=", "SAVE"}},
+        {[&] { control->rampLoadPosition(-1000, 2000); },
+         [&] { control->storeRamploadData(); },
+         "P667 P767 P671 P771",
+         {"P671=", "P771=", "SAVE"}},
+    };
+    int count = 0;
+    const auto openAnother = [&] { open("k", "P0=" + std::to_string(++count), false); }; // the same would remember
+    const auto afterPowerOff = [&](const std::string& variables) { return machine->execute("$$$" + variables); };
+    for (const auto& [change, store, variables, lines] : stores) {
+        openAnother();
+        const std::string former = machine->execute(variables);
+        change();
+        store();
+        const std::string stored = afterPowerOff(variables);
+        ASSERT_NE(stored, former);
+
+        for (const std::string& line : lines) {
+            for (auto [fault, isRepeated] :
+                 {std::pair(rig::Fault::refuse, false), {rig::Fault::lost, false}, {rig::Fault::refuse, true}}) {
+                SCOPED_TRACE(std::string(rig::nameOf(fault)) + ":" + line);
+                openAnother();
+                change();
+                machine->fail(fault, line);
+                EXPECT_NE(statusThrownBy(store), 0);
+                EXPECT_EQ(machine->execute(variables), former);
+                if (isRepeated) store();
+                EXPECT_EQ(afterPowerOff(variables), isRepeated ? stored : former);
+            }
+        }
+    }
+}
+
+TEST_F(CalibrationData, HalfASettingIsNeverStored) {
+    const double first[] = {0, 3}, second[] = {0, 1e-6};
+    const std::pair<const char*, std::function<void()>> tables[] = {
+        {"M376=", [&] { control->calDataYStage(2, first, second); }},
+        {"M965=", [&] { control->calDataPiez(2, first, second); }},
+        {"M991=", [&] { control->dataPiezCont(1, 2, 3); }},
+        {"P832=", [&] { control->piezoStrategy(1, 2, first); }},
+    };
+    open("k", "", false);
+    for (const auto& [line, write] : tables) {
+        machine->fail(rig::Fault::refuse, line);
+        EXPECT_EQ(statusThrownBy(write), kInvalidAnswer) << line;
+        EXPECT_EQ(statusThrownBy([&] { control->storeCalData(); }), kChecksum) << line;
+        write();
+        control->storeCalData();
+    }
+
+    machine->fail(rig::Fault::refuse, "M315=");
+    EXPECT_EQ(statusThrownBy([&] { control->homePosDef(1000, 2000); }), kInvalidAnswer);
+    machine->fail(rig::Fault::refuse, "P767=");
+    EXPECT_EQ(statusThrownBy([&] { control->rampLoadPosition(1000, 2000); }), kInvalidAnswer);
+    control->storeRamploadData();
+    EXPECT_EQ(machine->execute("$$$ M115 M315 P667 P767"), "-480000\r0\r0\r400000\r");
 }
 
 TEST_F(CalibrationData, StageTables) {

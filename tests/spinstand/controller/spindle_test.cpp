@@ -172,6 +172,31 @@ TEST_F(Spindle, AStartThatFailedFailsAgainWhileTheDiskStandsStill) {
     EXPECT_THAT(sent(), IsEmpty());
 }
 
+TEST_F(Spindle, AStartFromStandstillThatFailsSwitchesOffAgain) {
+    for (const char* type : {"k", "h"}) {
+        open(type);
+        control->RPM(15000);
+        control->timeOutSpindle(20000);
+        machine->setAfter("P2=1", "M13", 0); // the shroud is opened while the disk runs up
+        EXPECT_EQ(statusThrownBy([&] { control->spindleMotor(true); }), kShroudOpen);
+        EXPECT_EQ(ask<std::int16_t>(&CControl::spindleMotor_Q), 0) << type;
+    }
+}
+
+TEST_F(Spindle, TurnsAtTheSpeedThatItTellsAfterALostLine) {
+    open("k");
+    control->spindleMotor(true);
+    machine->fail(rig::Fault::lost, "P4=");
+    EXPECT_EQ(statusThrownBy([&] { control->RPM(15000); }), kCommunication);
+    EXPECT_EQ(machine->value("P4"), ask<double>(&CControl::TargetRPM_Q));
+
+    control->RPM(15000);
+    machine->fail(rig::Fault::refuse, "P4=", 2);
+    EXPECT_EQ(statusThrownBy([&] { control->reset(true); }), kInvalidAnswer);
+    control->spindleMotor(true);
+    EXPECT_EQ(machine->value("P4"), ask<double>(&CControl::TargetRPM_Q));
+}
+
 TEST_F(Spindle, TheClampStaysShutWhileTheSpeedIsInDoubt) {
     open("k");
     control->RPM(7200);

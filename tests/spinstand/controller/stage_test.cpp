@@ -222,6 +222,32 @@ TEST_F(Stage, HomingThatNeverEnds) {
     EXPECT_EQ(Lines(lines.end() - 3, lines.end()), (Lines{"P1=1", "P900=0", "P10=0P30=0\n"}));
 }
 
+TEST_F(Stage, AResetThatFailsLeavesItLockedAndAtRest) {
+    const auto expectLocked = [&](const std::string& why) {
+        EXPECT_NE(statusThrownBy([&] { control->reset(true); }), 0) << why;
+        EXPECT_EQ(ask<double>(&CControl::RPM_Q) + machine->value("P900"), 0) << why;
+        EXPECT_EQ(machine->value("M15") + machine->value("M16"), 0) << why;
+    };
+    for (const char* type : {"k", "h"}) {
+        open(type, "", false);
+        for (const char* line : {"P900=9", "P101=", "M2=0"}) {
+            machine->fail(rig::Fault::lost, line);
+            expectLocked(line);
+        }
+        machine->set("M54", 0);
+        expectLocked("the loader sticks");
+    }
+}
+
+TEST_F(Stage, EachAxisIsLockedWhateverBecomesOfTheLineBefore) {
+    for (const auto& [type, line] : {std::pair("k", "P30=0"), {"h", "P11=0"}}) {
+        open(type);
+        machine->fail(rig::Fault::lost, line);
+        EXPECT_EQ(statusThrownBy([&] { control->stageLock(true, kYThenX); }), kCommunication);
+        EXPECT_EQ(machine->value("P10"), 0) << type;
+    }
+}
+
 TEST_F(Stage, SettlesAfterAMove) {
     using platform::Clock;
     using namespace std::chrono_literals;
