@@ -163,6 +163,14 @@ TEST_F(CapiHead, AResistanceMeasurementThatFailsAsItBeginsLeavesTheCurrentsOff) 
     EXPECT_FALSE(module->headState().areCurrentsOn);
 }
 
+TEST_F(CapiHead, TheDriveGoesOffAfterACommandThatHangs) {
+    driveOn();
+    module->fail(rig::Fault::timeOut, "dsp 2020");
+    EXPECT_STATUS(tkr7300_measureHeadAmpReadDcv(session), 0x80040D20);
+    EXPECT_STATUS(tkr7300_driveState(session, 0), 0);
+    EXPECT_FALSE(module->headState().areCurrentsOn);
+}
+
 TEST_F(CapiHead, AnOutputThatAFailureHasSwitchedOffRefusesMeasurementsUntilItIsOnAgain) {
     driveOn();
     module->fail(rig::Fault::refuse, "dsp 200 1");

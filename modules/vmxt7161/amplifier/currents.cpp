@@ -56,13 +56,19 @@ void Currents::requireReady(const char* text) {
     if ((areWanted_ || currStat_Q()) && !areReady()) port_.errors.errorReport(kAmplifierFailed, text);
 }
 
-void Currents::chkWritCurrRange(double amperes) { port_.errors.require(haStatus_.writeCurrent.allows(amperes)); }
+/// A range that the last refresh could not read may have become narrower.
+void Currents::chkRange(double value, const Number& kept, const Command& query, Values values) {
+    port_.errors.require(kept.allows(value));
+    if (unsure_ & kRangeChanged) port_.errors.require(readRange(query, values).allows(value));
+}
+
+void Currents::chkWritCurrRange(double amperes) { chkRange(amperes, haStatus_.writeCurrent, command::writCurrRange_Q); }
 
 void Currents::chkSensStimRange(std::int16_t mode, double value) {
     if (port_.read<std::int16_t>(command::sensStimSupp_Q, valuesOf(mode)) == 0)
         port_.errors.errorReport(kUnsupported, "Sense Stimulus Mode %s (%i)");
     port_.errors.require(0 <= mode && mode < kStimulusModes, kInvalidParameterAt);
-    port_.errors.require(haStatus_.stimulus[mode].allows(value));
+    chkRange(value, haStatus_.stimulus[mode], command::sensStimRange_Q, valuesOf(mode));
 }
 
 double Currents::writCurrImm(double amperes) {

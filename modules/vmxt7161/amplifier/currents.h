@@ -66,6 +66,7 @@ private:
         double readGain = 50, inputImpedance = 50;
     };
     Number readRange(const Command& query, Values values = {});
+    void chkRange(double value, const Number& kept, const Command& query, Values values = {});
     std::int32_t readHaStatus();
 
     CommandPort& port_;

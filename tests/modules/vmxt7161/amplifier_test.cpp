@@ -78,6 +78,18 @@ TEST_F(K7161Amplifier, RangesHaveFiveDigitsAndAFailingQueryKeepsTheLastOnes) {
     EXPECT_EQ(std::pair(minimum, maximum), std::pair(0.0, 0.0));
 }
 
+TEST_F(K7161Amplifier, ARangeThatCouldNotBeReadIsAskedForBeforeAValueIsSent) {
+    ASSERT_STATUS(vmxt7161_currStat(session, 1), 0);
+    setWriteRange(0.02);
+    vmxt7161_haCalInfoSensStim(session, 0, 0, 0, nullptr, nullptr, nullptr, -0.01, 0.01);
+    refuse("dsp 259");
+    refuse("dsp 258 0");
+    ASSERT_STATUS(vmxt7161_updateHaInfo(session), 0);
+    EXPECT_STATUS(vmxt7161_writCurrImm(session, 0.021), kOutOfRange);
+    EXPECT_STATUS(vmxt7161_sensCurrImm(session, 0.011), kOutOfRange);
+    EXPECT_STATUS(vmxt7161_sensCurrImm(session, 0.01), 0);
+}
+
 TEST_F(K7161Amplifier, TheHostHearsOfEachChangeOnceAndMayCallBack) {
     EXPECT_STATUS(vmxt7161_haReg(session, 3, 1, 0, 2), 0);
     EXPECT_STATUS(vmxt7161_haReg(session, 3, 1, 0, 2), 0);
