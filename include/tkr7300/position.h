@@ -81,13 +81,14 @@ int32_t tkr7300_autoAlignmentFineTuneSkew_Q(uint32_t session, int16_t* count, do
                                             double* negativeSkews);
 
 /* Finds the centre of the spindle for the present face, stores it in the spinstand, and leaves the head at that radius
-   with skew 0. It needs a K7840 behind its adapter, a cassette, currents that write and read, and the head near that
-   radius and skew 0: it can walk 6 mm at most. It erases 70 um to either side of the places where it works.
-   tkr7300_ERROR_PEAK_NOT_FOUND when it loses its track. After a failure or an abort the calibration is the old one;
-   only when storing fails does the new one stay in force.
+   with skew 0. It needs a K7840 behind its adapter, a cassette, a write, an erase and a sense current, and the head
+   near that radius and skew 0: it can walk 6 mm at most. It erases 70 um to either side of the places where it works.
+   tkr7300_ERROR_PEAK_NOT_FOUND when it loses its track, or a current is missing. After a failure or an abort the
+   calibration is the old one; only when storing fails does the new one stay in force, until the next reset.
 
-   A success adds a line to AutoAlignUp.log or AutoAlignDown.log in the installation's "bin" directory
-   (tkr7300_ERROR_FILE_ACCESS when that fails, but the centre is stored); a failure writes error.log there. */
+   It needs a directory "bin" that it may write to in the installation (K7300_HOME). A success adds a line to
+   AutoAlignUp.log or AutoAlignDown.log there (tkr7300_ERROR_FILE_ACCESS when that fails, but the centre is stored); a
+   failure writes error.log. */
 int32_t tkr7300_autoAlignment(uint32_t session);
 
 /* May be called while the alignment runs, from any thread; the text needs room for 512 bytes. It is "Preprocessing",

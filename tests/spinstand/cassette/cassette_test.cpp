@@ -149,6 +149,33 @@ TEST_F(BaseLibraries, AmplifierCassettesTakeTheFirstOrderOfAxesThatKeepsThemClea
     EXPECT_EQ(move(0.05, -0.05, 0.05, -0.04), 0);
 }
 
+TEST_F(BaseLibraries, WhatReachesBehindTheSpindleStaysInsideTheShroud) {
+    ASSERT_EQ(open("holderamp.dll", 2, 1), 0);
+    constexpr std::int32_t kInhibit = status(0xBFFC0DE4);
+    shape({0.01, 0.01, -0.02}, {0, -0.03, -0.03}); // its far corner lies 8 mm beyond the head and 5 mm below
+    const struct {
+        const char* why;
+        double headX, headY, targetX, targetY;
+        std::int32_t withShroud, without;
+    } cases[] = {
+        {"the corner would stand outside the shroud", 0.06, -0.01, 0.06, 0.015, kInhibit, 0},
+        {"there, but below the shroud's edge", 0.06, -0.01, 0.06, 0.009, 0, 0},
+        {"X first takes it through the shroud", 0.04, 0.02, 0.09, 0, 4, 3},
+        {"the way back", 0.09, 0, 0.04, 0.02, 3, 3},
+        {"no route to that place: X first meets the hub, Y first passes above it", -0.03, -0.005, 0.04, 0.02, kInhibit,
+         kInhibit},
+    };
+    for (const auto& row : cases) {
+        for (const bool checksShroud : {true, false}) {
+            SCOPED_TRACE(row.why);
+            driver_->checksShroud = checksShroud;
+            const std::int32_t result = checksShroud ? row.withShroud : row.without;
+            EXPECT_EQ(move(row.headX, row.headY, row.targetX, row.targetY), result);
+            EXPECT_EQ(move(-row.headX, row.headY, row.targetX, row.targetY, 1), result) << "mirrored";
+        }
+    }
+}
+
 TEST_F(BaseLibraries, PlainCassettesGoAroundTheHub) {
     ASSERT_EQ(open("cassette.dll", 1, 1), 0);
     for (double& dimension : driver_->hgaDim)
