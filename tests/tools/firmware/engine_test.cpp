@@ -156,6 +156,14 @@ TEST_F(UpTool, ALoadersErrorEndsTheUpdateAtOnce) {
     }
 }
 
+TEST_F(UpTool, Firmware96kWithoutASectionIsNeitherWrittenNorFoundEqual) {
+    plugIn("K7164");
+    for (const char* content : {"", "This is no firmware.\n", "_START\n_END\n"}) {
+        EXPECT_STATUS(update(OpeType::firmware, content), 0x80000000) << content;
+        EXPECT_STATUS(verify(), 0x80000000) << content;
+    }
+}
+
 TEST_F(UpTool, Logic96kHasBlockHeadersAndItsRevision) {
     plugIn("K7167 revision=A");
     ASSERT_STATUS(update(OpeType::pld, logicFile(4, "ABC", valueLines(8, 2, 1) + "_END\n")), 0);

@@ -97,7 +97,7 @@ public:
 
     void update(const char* file) override {
         const WordStream stream = streamOf(file);
-        if (host_.map.cellsPerPage != 0 && !stream.words.empty())
+        if (host_.map.cellsPerPage != 0)
             requireEndBeforeLogic((stream.words.size() * host_.addressStep - 1) / host_.map.cellsPerPage, logicPages_);
         prepare();
         awaitStatus(host_.handshakeBit, true);
@@ -163,6 +163,7 @@ private:
 
     WordStream streamOf(const char* file) const {
         WordStream stream = DspLoadFile(readLines(file, console_)).wordStream();
+        if (stream.words.empty()) throw Refusal("the firmware has no section");
         if (stream.words.size() > host_.mostWords) throw Refusal("the firmware is larger than its place in the flash");
         return stream;
     }
