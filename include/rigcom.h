@@ -3,7 +3,8 @@
  * variables, transfers of its programs, adjustments, and moves without any of the driver's checks.
  *
  * Every function returns a status, 0 for success; rigcomErrorMessage has its text. Texts come back in buffers of 256
- * characters. Axes are 0 X, 1 Y, 2 the spindle, 3 all.
+ * characters. Axes are 0 X, 1 Y, 2 the spindle, 3 all. When the controller refuses a line that a function sends
+ * for its work, the status is 0xBFFC0D72.
  */
 #ifndef RIGCOM_H
 #define RIGCOM_H
@@ -26,8 +27,12 @@ int32_t rigcomProgramFilePath(uint32_t session, const char* directory);
 int32_t rigcomProgramFilePath_Q(uint32_t session, char* directory);
 
 /* A transfer examines its files, switches the PLC programs off, does its work, switches them on, saves and resets.
- * They stay off when a restore or download broke off. A file that is written replaces the old one only when it is
- * complete. Verifying data compares I variables and the definitions of M variables. */
+ * The reset opens the clamp, so the spindle must stand. A program file that is empty or does not close its program,
+ * and a data file without variables, are 0xBFFC0DF8. A file that is written replaces the old one only when it is
+ * complete. Verifying data compares I variables and the definitions of M variables.
+ *
+ * When a restore or download broke off, the session keeps the PLC programs off and saves nothing (0xBFFC0DF8) until
+ * another one has succeeded; that one begins with a reset. */
 int32_t rigcomBackupData(uint32_t session, const char* file);
 int32_t rigcomRestoreData(uint32_t session, const char* file);
 int32_t rigcomVerifyData(uint32_t session, const char* file);
@@ -78,8 +83,9 @@ int32_t rigcomCounter(uint32_t session, int32_t counts, int16_t axis);
 int32_t rigcomCounter_Q(uint32_t session, int32_t* counts, int16_t axis);
 int32_t rigcomSpindleAvgVel_Q(uint32_t session, int32_t* velocity);
 
-/* The controller's own commands. One that it refuses is no error. */
 int32_t rigcomSave(uint32_t session);
+
+/* The controller's own commands. One that is sent and refused is no error. */
 int32_t rigcomSendCommand(uint32_t session, const char* command);
 int32_t rigcomQueryCommand(uint32_t session, const char* command, char* reply);
 

@@ -108,6 +108,10 @@ bool CPmacLink::command(std::string_view text) { return command(text, Patience::
 
 bool CPmacLink::commandTolerant(std::string_view text) { return command(text, Patience::whole); }
 
+void CPmacLink::require(std::string_view text) {
+    if (!command(text)) throw Failure{kInvalidAnswer};
+}
+
 bool CPmacLink::command(std::string_view text, Patience patience) {
     std::lock_guard lock(mutex_);
     send(text);
@@ -247,12 +251,8 @@ std::string CPmacLink::name(Variable variable) const {
     return variable.letter + std::to_string(variable.number);
 }
 
-void CPmacLink::assign(const std::string& line) {
-    if (!command(line) && refusal_ == Refusal::fails) throw Failure{kInvalidAnswer};
-}
-
 void CPmacLink::setVariable(Variable variable, std::int32_t value) {
-    assign(name(variable) + '=' + std::to_string(value));
+    require(name(variable) + '=' + std::to_string(value));
 }
 
 void CPmacLink::request(Variable variable, std::int32_t value) {
@@ -261,7 +261,7 @@ void CPmacLink::request(Variable variable, std::int32_t value) {
 
 void CPmacLink::setVariableReal(Variable variable, double value) {
     if (!std::isfinite(value)) throw Failure{outOfRange_};
-    assign(name(variable) + '=' + realText(value));
+    require(name(variable) + '=' + realText(value));
 }
 
 std::int32_t CPmacLink::getVariable(Variable variable) { return queryWholeNumber(name(variable)); }

@@ -43,16 +43,9 @@ public:
         isZero, // the answer is the number that it begins with, or 0
     };
 
-    /// What an assignment does that the controller refuses. A driver would go on with another machine than it thinks.
-    enum class Refusal {
-        fails, // kInvalidAnswer is thrown
-        isSilent,
-    };
-
     /// `outOfRange` is thrown for a variable number outside 0..1023, before anything is sent.
-    explicit CPmacLink(Status outOfRange = kInvalidParameter, NoNumber noNumber = NoNumber::fails,
-                       Refusal refusal = Refusal::fails)
-        : outOfRange_(outOfRange), noNumber_(noNumber), refusal_(refusal) {}
+    explicit CPmacLink(Status outOfRange = kInvalidParameter, NoNumber noNumber = NoNumber::fails)
+        : outOfRange_(outOfRange), noNumber_(noNumber) {}
     ~CPmacLink() { close(); }
     CPmacLink(const CPmacLink&) = delete;
     CPmacLink& operator=(const CPmacLink&) = delete;
@@ -64,6 +57,9 @@ public:
     bool command(std::string_view text);
     /// The same for commands that take the controller long, such as SAVE.
     bool commandTolerant(std::string_view text);
+    /// Throws kInvalidAnswer for a refusal, as the assignments do: else the caller would go on with another machine
+    /// than it thinks.
+    void require(std::string_view text);
     /// Waits for no answer.
     void write(std::string_view text);
     /// Asks again while the answer is empty, for up to 25 s.
@@ -99,7 +95,6 @@ private:
     enum class Patience { read, whole }; // which time-out ends the wait: that of one byte, or only the 25 s for all
     bool command(std::string_view text, Patience patience);
     double queryNumber(std::string_view text, std::chars_format format);
-    void assign(const std::string& line);
     char readByte();
     void dropLateAnswers();
     void send(std::string_view text);
@@ -108,7 +103,6 @@ private:
 
     const Status outOfRange_;
     const NoNumber noNumber_;
-    const Refusal refusal_;
     std::recursive_mutex mutex_; // guards the line for a whole transaction
     ViSession resourceManager_ = VI_NULL;
     ViSession session_ = VI_NULL;

@@ -24,6 +24,10 @@ struct Entry {
     }
     bool isMode() const { return std::ranges::count(kModes, variable) != 0; }
     bool isDefinition() const { return variable.letter == 'M' && rest.find("->") != rest.npos; }
+    bool isValue() const {
+        return std::string_view("IPQMipqm").find(variable.letter) != rest.npos && rest.starts_with('=');
+    }
+    bool namesVariable() const { return variable.number >= 0 && (isValue() || isDefinition()); }
 
     std::string_view text; // from the first character that is no blank
     Variable variable{' ', -1};
@@ -45,7 +49,6 @@ std::string section(std::string title, char letter, ValueOf valueOf) {
 /// The file holds six decimals of a value.
 bool holds(ServiceLink& link, const Entry& entry) {
     if (entry.isDefinition()) return entry.rest == "->" + squeezed(link.getMDefinition(entry.variable.number));
-    if (entry.variable.letter != 'I' || entry.isMode() || !entry.rest.starts_with('=')) return true;
     const auto stored = spinstand::leadingNumber(entry.rest.substr(1));
     const auto rounded = [](double value) { return spinstand::leadingNumber(spinstand::realText(value)); };
     return stored && rounded(*stored) == rounded(link.getVariableReal(entry.variable));
@@ -73,25 +76,30 @@ std::string backupVariables(ServiceLink& link) {
 
 PmacBackupFile::PmacBackupFile(std::string_view path) : lines_(readLines(path)) {
     for (const std::string& line : lines_)
-        if (line.size() > kLongestLine) throw Failure{kDataError};
+        if (line.size() > kLongestLine || squeezed(line).starts_with("open")) throw Failure{kDataError};
+    if (std::ranges::none_of(lines_, [](const std::string& line) { return Entry(line).namesVariable(); }))
+        throw Failure{kDataError};
 }
 
 void PmacBackupFile::restoreVariables(ServiceLink& link, std::span<const int> mValues) const {
     link.resync();
     for (const std::string& line : lines_) {
         const Entry entry(line);
-        if (entry.variable.letter != 'M') {
-            if (!entry.isMode()) link.command(entry.text);
-        } else if (entry.isDefinition() || std::ranges::count(mValues, entry.variable.number) != 0) {
-            link.command(line);
-        }
+        const bool isM = entry.variable.letter == 'M';
+        if (entry.isMode() || (isM && !entry.isDefinition() && std::ranges::count(mValues, entry.variable.number) == 0))
+            continue;
+        if (!link.command(isM ? line : entry.text) && entry.namesVariable() && !holds(link, entry))
+            throw Failure{spinstand::kInvalidAnswer};
     }
 }
 
 void PmacBackupFile::verifyVariables(ServiceLink& link) const {
     link.resync();
-    for (const std::string& line : lines_)
-        if (!holds(link, Entry(line))) throw Failure{kVerifyError};
+    for (const std::string& line : lines_) {
+        const Entry entry(line);
+        const bool isSetting = entry.variable.letter == 'I' && entry.isValue() && !entry.isMode();
+        if ((isSetting || entry.isDefinition()) && !holds(link, entry)) throw Failure{kVerifyError};
+    }
 }
 
 } // namespace rigcom

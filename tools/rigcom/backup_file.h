@@ -14,10 +14,12 @@ std::string backupVariables(ServiceLink& link);
 
 class PmacBackupFile {
 public:
-    /// Reads the file; throws kDataError for a line that is too long to be a command.
+    /// Reads the file; throws kDataError for a line that is too long to be a command, for a file without variables,
+    /// and for that of a program.
     explicit PmacBackupFile(std::string_view path);
 
-    /// Of the values of M variables only those of `mValues` are sent. What the controller refuses is passed over.
+    /// Of the values of M variables only those of `mValues` are sent. A line that the controller refuses is passed
+    /// over, unless its variable then has another value: that is kInvalidAnswer.
     void restoreVariables(ServiceLink& link, std::span<const int> mValues) const;
     /// Throws kVerifyError when an I variable or a definition differs. The others change as the spinstand works.
     void verifyVariables(ServiceLink& link) const;

@@ -59,6 +59,12 @@ bool opensBuffer(const std::string& line) {
            commands.starts_with("openprog");
 }
 
+/// Nothing, or what a file has before it opens its program, as far as the file goes.
+bool isPreamble(const std::string& line) {
+    const auto isBegun = [commands = commandsOf(line)](std::string_view word) { return word.starts_with(commands); };
+    return isBegun("close") || isBegun("deletegather") || isBegun("openplc") || isBegun("openprog");
+}
+
 /// The controller ends a program with a RET that its source need not have. An earlier one has more program behind it.
 bool isFinalReturn(std::span<const std::string> restOfUpload) {
     std::string rest;
@@ -90,6 +96,7 @@ PmacProgramFile::PmacProgramFile(Program program, std::string_view path) : progr
 }
 
 void PmacProgramFile::requireSendable() const {
+    if (std::ranges::all_of(lines_, isPreamble) || leavesBufferOpen()) throw Failure{kDataError};
     for (const std::string& line : lines_)
         if (withoutLineEnd(line).size() > ServiceLink::kLongestCommand) throw Failure{kDataError};
 }
@@ -102,7 +109,7 @@ void PmacProgramFile::downloadProgram(ServiceLink& link) const {
     };
     link.resync();
     platform::undoingOnFailure([&] { send(link); }, [&] { finish(true); });
-    finish(leavesBufferOpen());
+    finish(false);
 }
 
 void PmacProgramFile::send(ServiceLink& link) const {
@@ -121,7 +128,7 @@ void PmacProgramFile::send(ServiceLink& link) const {
 bool PmacProgramFile::leavesBufferOpen() const {
     for (const std::string& line : lines_ | std::views::reverse) {
         const std::string commands = commandsOf(line);
-        if (commands.ends_with("close")) return false;
+        if (commands.starts_with("close") || commands.ends_with("close")) return false;
         if (containsAny(commands, {"openplc", "openprog"})) return true;
     }
     return false;

@@ -16,7 +16,7 @@ public:
     /// Reads the file; throws kNumberMismatch when it opens another program.
     PmacProgramFile(Program program, std::string_view path);
 
-    /// Throws kDataError for a line that the link would cut.
+    /// Throws kDataError for a line that the link would cut, and for a file that is empty or cut off.
     void requireSendable() const;
     /// Throws kDataError when the controller refuses a line. However it ends, the program's buffer is closed.
     void downloadProgram(ServiceLink& link) const;

@@ -10,7 +10,7 @@ constexpr Variable kClearedAtConnect{'M', 99};
 
 } // namespace
 
-ServiceLink::ServiceLink(const char* resource) : CPmacLink(kInvalidParameter, NoNumber::isZero, Refusal::isSilent) {
+ServiceLink::ServiceLink(const char* resource) : CPmacLink(kInvalidParameter, NoNumber::isZero) {
     open(resource);
     restart();
     write("I3=2");
@@ -21,12 +21,23 @@ ServiceLink::ServiceLink(const char* resource) : CPmacLink(kInvalidParameter, No
 }
 
 void ServiceLink::disconnect() {
-    setVariable(kIoMode, kAcknowledging);
-    setVariable(kPlcStatus, 0);
+    request(kIoMode, kAcknowledging); // a refusal must not hold up the reset
+    request(kPlcStatus, 0);
     restart();
+    if (isHalfWritten_) disablePlcs();
+}
+
+void ServiceLink::reset(std::string_view text) {
+    resetController(text);
+    if (isHalfWritten_) disablePlcs();
+}
+
+void ServiceLink::requireWhole() const {
+    if (isHalfWritten_) throw Failure{kDataError};
 }
 
 void ServiceLink::setModes(std::int16_t plcMode) {
+    requireWhole();
     setVariable(kIoMode, kAcknowledging);
     setVariable(kPlcMode, plcMode);
     setVariable(kPlcStatus, 0);
@@ -40,7 +51,8 @@ void ServiceLink::setPlcMode(std::int16_t mode) {
 }
 
 void ServiceLink::save() {
-    commandTolerant("SAVE");
+    requireWhole();
+    if (!commandTolerant("SAVE")) throw Failure{spinstand::kInvalidAnswer};
     resync();
 }
 

@@ -63,20 +63,22 @@ std::int16_t detectType(const char* resource) {
 }
 
 CSpinstandCtrl::CSpinstandCtrl(const char* resource, std::int16_t type) : type_(knownType(type)), link_(resource) {
-    platform::undoingOnFailure([this] { loadState(); }, [this] { disconnect(); });
+    platform::undoingOnFailure([this] { state(); }, [this] { disconnect(); });
 }
 
-void CSpinstandCtrl::loadState() {
-    restingRunSetting_ = link_.getVariable(family().spindleRunSetting);
+CSpinstandCtrl::State& CSpinstandCtrl::state() {
+    if (state_) return *state_;
+    State read{link_.getVariable(family().spindleRunSetting), {}};
     if (!type_->isServed) throw Failure{kTypeMismatch};
     for (Axis axis : kMotorAxes)
         for (std::int16_t phase : kPhases)
-            storedBias(axis, phase) = link_.getVariableReal(biasVariable(axis, phase));
+            read.dacBiases[axis][phase] = link_.getVariableReal(biasVariable(axis, phase));
+    return state_.emplace(read);
 }
 
 double& CSpinstandCtrl::storedBias(std::int16_t axis, std::int16_t phase) {
     if (!isMotor(axis) || !isZeroOrOne(phase)) throw Failure{kInvalidParameter};
-    return dacBiases_[axis][phase];
+    return state().dacBiases[axis][phase];
 }
 
 Variable CSpinstandCtrl::biasVariable(std::int16_t axis, std::int16_t phase) const {
@@ -109,7 +111,7 @@ void CSpinstandCtrl::saveDacBias() {
 
 void CSpinstandCtrl::phaseOffsetBalance() {
     pmacReset();
-    link_.command(family().phaseOffset);
+    link_.require(family().phaseOffset);
 }
 
 void CSpinstandCtrl::clampSize(double metres) {
@@ -135,7 +137,7 @@ void CSpinstandCtrl::updateChecksum() {
 void CSpinstandCtrl::saveSettings() {
     link_.setModes(family().plcMode);
     for (std::string_view definition : family().coordinateSystem)
-        link_.command(definition);
+        link_.require(definition);
     updateChecksum();
     link_.save();
 }
@@ -143,11 +145,14 @@ void CSpinstandCtrl::saveSettings() {
 void CSpinstandCtrl::stageLockStatus(std::int16_t lock, std::int16_t axis) {
     if (!isStage(axis) && axis != kAllAxes) return;
     const auto& locks = family().stageLocks;
-    link_.setVariable(locks[axis == kY ? kY : kX], lock == 0);
-    if (axis == kAllAxes && locks[kY] != locks[kX]) link_.setVariable(locks[kY], lock == 0);
-    if (lock == 0 || !family().stopsJogAtLock) return;
-    link_.command("#1J/#2J/");
-    link_.setVariable(kJogSelector, 0);
+    platform::FirstError steps;
+    steps.attempt([&] { link_.setVariable(locks[axis == kY ? kY : kX], lock == 0); });
+    if (axis == kAllAxes && locks[kY] != locks[kX]) steps.attempt([&] { link_.setVariable(locks[kY], lock == 0); });
+    if (lock != 0 && family().stopsJogAtLock) {
+        steps.attempt([&] { link_.require("#1J/#2J/"); });
+        steps.attempt([&] { link_.setVariable(kJogSelector, 0); });
+    }
+    steps.raise();
 }
 
 void CSpinstandCtrl::stageLockStatus_Q(std::int16_t* locked, std::int16_t axis) {
@@ -168,10 +173,11 @@ void CSpinstandCtrl::startSpindle(std::int16_t direction, std::int32_t rpm) {
     homingStart(kSpindle);
     if (family().jogsSpindle) {
         platform::sleepFor(2s);
+        state(); // the stop needs the setting that is now replaced
         link_.setVariable(family().spindleRunSetting, kRunSettingTurning);
         link_.setVariable(kSpindleStopSetting, kStopSettingTurning);
         link_.setVariableReal(kJogSpeed, rpm / kRpmPerJogUnit);
-        if (isZeroOrOne(direction)) link_.command(motorCommand(kSpindle, direction == 0 ? "J+" : "J-"));
+        if (isZeroOrOne(direction)) link_.require(motorCommand(kSpindle, direction == 0 ? "J+" : "J-"));
     } else {
         link_.setVariable(kSpindleEnable, 1);
         link_.setVariable(kSpindleSpeed, rpm);
@@ -186,18 +192,21 @@ void CSpinstandCtrl::stopSpindle() {
         const std::int32_t velocity = link_.getVariable(family().spindleVelocity);
         return -kRestingVelocity <= velocity && velocity <= kRestingVelocity;
     };
+    // Every step is tried, but a spindle that still turns keeps its servo.
+    platform::FirstError steps;
     if (family().jogsSpindle) {
-        link_.setVariable(kSpindleStopSetting, kStopSettingAtRest);
-        link_.command(motorCommand(kSpindle, "J/"));
+        steps.attempt([&] { link_.setVariable(kSpindleStopSetting, kStopSettingAtRest); });
+        link_.require(motorCommand(kSpindle, "J/"));
         await(10s, isAtRest);
-        stageFreefloat(kSpindle);
-        link_.setVariable(family().spindleRunSetting, restingRunSetting_);
+        steps.attempt([&] { stageFreefloat(kSpindle); });
+        steps.attempt([&] { link_.setVariable(family().spindleRunSetting, state().restingRunSetting); });
     } else {
         link_.setVariable(kSpindleSwitch, 0);
         await(10s, isAtRest);
-        link_.setVariable(kSpindleEnable, 0);
-        stageFreefloat(kSpindle);
+        steps.attempt([&] { link_.setVariable(kSpindleEnable, 0); });
+        steps.attempt([&] { stageFreefloat(kSpindle); });
     }
+    steps.raise();
 }
 
 void CSpinstandCtrl::spindleStatus_Q(std::int16_t* direction, std::int32_t* velocity, std::int16_t* running) {
@@ -217,14 +226,14 @@ void CSpinstandCtrl::stageFreefloat(std::int16_t axis) {
     std::string kills;
     for (Axis motor : kMotorAxes)
         if (axis == motor || axis == kAllAxes) kills += motorCommand(motor, "K");
-    if (!kills.empty()) link_.command(kills);
+    if (!kills.empty()) link_.require(kills);
 }
 
 void CSpinstandCtrl::counter(std::int32_t counts, std::int16_t axis) {
     if (!isStage(axis)) return;
     link_.setVariable(family().axisSelector, axis + 1);
     link_.setVariable(family().targets[axis], counts / kCountsPerMm);
-    link_.command(family().motionRun);
+    link_.require(family().motionRun);
 }
 
 void CSpinstandCtrl::counter_Q(std::int32_t* counts, std::int16_t axis) {

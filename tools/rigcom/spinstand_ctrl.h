@@ -19,6 +19,8 @@ public:
     ServiceLink& link() { return link_; }
     const SpinstandType& type() const { return *type_; }
     const Family& family() const { return *type_->family; }
+    /// Before the variables are replaced: what was read of them is read anew when it is next needed.
+    void forgetState() { state_.reset(); }
 
     void dacBias(std::int16_t axis, std::int16_t phase, double value);
     void dacBias_Q(std::int16_t axis, std::int16_t phase, double* value);
@@ -44,8 +46,8 @@ public:
     void counter(std::int32_t counts, std::int16_t axis);
     void counter_Q(std::int32_t* counts, std::int16_t axis);
 
-    void pmacAllReset() { link_.resetController("$$$***"); }
-    void pmacReset() { link_.resetController("$$$"); }
+    void pmacAllReset() { link_.reset("$$$***"); }
+    void pmacReset() { link_.reset("$$$"); }
     void save() { link_.save(); }
     /// Also the modes, the coordinate system and the checksum, which a cleared controller lacks.
     void saveSettings();
@@ -53,7 +55,12 @@ public:
     void queryCommand(const char* text, char* reply);
 
 private:
-    void loadState();
+    /// What the controller holds while no test output is on and the spindle stands.
+    struct State {
+        std::int32_t restingRunSetting;
+        double dacBiases[3][2]; // by axis and phase
+    };
+    State& state();
     double& storedBias(std::int16_t axis, std::int16_t phase);
     Variable biasVariable(std::int16_t axis, std::int16_t phase) const;
     std::string motorCommand(std::int16_t axis, std::string_view command) const;
@@ -64,8 +71,7 @@ private:
     const SpinstandType* type_;
     ServiceLink link_;
     std::int16_t spindleDirection_ = 0;
-    std::int32_t restingRunSetting_ = 0;
-    double dacBiases_[3][2] = {}; // by axis and phase; a check of the gain leaves them as they are
+    std::optional<State> state_;
 };
 
 } // namespace rigcom

@@ -41,7 +41,7 @@ std::string_view withoutLineEnd(std::string_view line) { return line.substr(0, l
 
 std::string squeezed(std::string_view text) {
     std::string rest = platform::lowerCase(text);
-    std::erase_if(rest, [](char c) { return c == ' ' || c == '\r' || c == '\n'; });
+    std::erase_if(rest, [](char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; });
     return rest;
 }
 
@@ -53,7 +53,7 @@ std::string timeLine() {
 
 NewFile::NewFile(std::string_view path) {
     std::error_code ignored;
-    target_ = fs::weakly_canonical(platform::localPath(path), ignored); // a link stays a link
+    target_ = fs::weakly_canonical(platform::exactLocalPath(path), ignored); // a link stays a link
     const fs::file_status old = fs::status(target_, ignored);
     const bool isReplaceable = !fs::exists(old) || (fs::is_regular_file(old) && access(target_.c_str(), W_OK) == 0);
     if (!target_.has_filename() || !isReplaceable) throw Failure{kFileNotFound};

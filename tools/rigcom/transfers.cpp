@@ -18,14 +18,27 @@ void Transfers::programFilePath(const char* directory) {
 
 void Transfers::programFilePath_Q(char* directory) { platform::copyText(directory, kTextSize, directory_); }
 
-/// A transfer that only reads leaves the controller fit to run, however it ends.
+/// A transfer that only reads leaves the controller as fit to run as it was, however it ends.
 void Transfers::reading(const std::function<void()>& transfer) {
     const auto withPlcsOff = [&] {
         link_.disablePlcs();
         transfer();
     };
-    platform::undoingOnFailure(withPlcsOff, [this] { restorePlcMode(); });
-    restorePlcMode();
+    platform::followedBy(withPlcsOff, [this] {
+        if (!link_.isHalfWritten()) restorePlcMode();
+    });
+}
+
+void Transfers::writing(const std::function<void()>& transfer) {
+    // What an earlier one has left would be saved with this one, which need not be its repetition.
+    if (link_.isHalfWritten()) {
+        controller_.forgetState();
+        link_.resetController("$$$");
+    }
+    link_.disablePlcs();
+    link_.setHalfWritten(true);
+    transfer();
+    link_.setHalfWritten(false);
 }
 
 void Transfers::backupData(const char* file) {
@@ -36,8 +49,8 @@ void Transfers::backupData(const char* file) {
 void Transfers::restoreData(const char* file) {
     const PmacBackupFile backup(file);
     const Family& family = controller_.family();
-    link_.disablePlcs();
-    backup.restoreVariables(link_, family.restoredMValues);
+    controller_.forgetState();
+    writing([&] { backup.restoreVariables(link_, family.restoredMValues); });
     controller_.saveSettings();
     if (link_.getVariable(family.type) != controller_.type().code) throw Failure{kTypeChanged};
     restorePlcMode();
@@ -82,9 +95,10 @@ void Transfers::download(const Jobs& jobs) {
     std::vector<PmacProgramFile> files;
     for (const Job& job : jobs)
         files.emplace_back(job.program, job.file).requireSendable();
-    link_.disablePlcs();
-    for (const PmacProgramFile& file : files)
-        file.downloadProgram(link_);
+    writing([&] {
+        for (const PmacProgramFile& file : files)
+            file.downloadProgram(link_);
+    });
     restorePlcMode();
 }
 

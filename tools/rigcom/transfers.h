@@ -1,5 +1,5 @@
 // Backups and programs on their way between files and the controller. Every transfer has its files ready before it
-// switches the PLC programs off, and switches them on again unless it has left the controller half written.
+// switches the PLC programs off, and switches them on again unless the controller is half written.
 #pragma once
 
 #include "tools/rigcom/spinstand_ctrl.h"
@@ -42,6 +42,7 @@ private:
     void verify(const Jobs& jobs);
 
     void reading(const std::function<void()>& transfer);
+    void writing(const std::function<void()>& transfer);
     void restorePlcMode() { link_.setPlcMode(controller_.family().plcMode); }
 
     CSpinstandCtrl& controller_;

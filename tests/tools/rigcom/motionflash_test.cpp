@@ -59,6 +59,10 @@ TEST_F(Motionflash, TakesAllProgramsFromADirectory) {
     EXPECT_EQ(run("COM2 plc"), 1);
     EXPECT_THAT(output,
                 EndsWith("\n\n Error Occured.\n    err num: BFFC0DF0\n    err msg: Can't open serial port\n\n"));
+
+    bench("ASRL1::INSTR K7840 fail=refuse:SAVE");
+    EXPECT_EQ(run("COM1 plc"), 1);
+    EXPECT_THAT(output, HasSubstr("err num: BFFC0D72"));
 }
 
 TEST_F(Motionflash, AWrongCommandLineGetsTheUsage) {

@@ -155,6 +155,63 @@ TEST_F(RigcomOperations, EachFamilyGetsItsOwnCommands) {
     }
 }
 
+TEST_F(RigcomOperations, ARefusedLineIsAnErrorAndNothingMovesBehindIt) {
+    const auto start = [&] { return rigcomSpindleStatus(session, 1, 7200, 1); };
+    const auto move = [&] { return rigcomCounter(session, 50000, 0); };
+    const struct {
+        const char* options;
+        std::string line;
+        std::function<std::int32_t()> call;
+    } cases[] = {
+        {"type=k", "SAVE", [&] { return rigcomSave(session); }},
+        {"type=k", "SAVE", [&] { return rigcomSaveDACBias(session); }},
+        {"type=k", "I179=5.000000", [&] { return rigcomDACBias(session, 0, 0, 5); }},
+        {"type=k", "M954=20.000000", [&] { return rigcomClampSize(session, 0.02); }},
+        {"type=k", "M4=0", [&] { return rigcomHeadLoadStatus(session, 0); }},
+        {"type=k", "P900=9", [&] { return rigcomHomingStart(session, 3); }},
+        {"type=k", "#1K", [&] { return rigcomStageFreefloat(session, 0); }},
+        {"type=k", "P10=0P30=0#1o0#3o0#5o0", [&] { return rigcomPhaseOffsetBalance(session); }},
+        {"type=k", "P101=5", move},
+        {"type=k", "&1B2R", move},
+        {"type=k", "M2=1", start},
+        {"type=k", "I522=245.760000", start},
+        {"type=k", "#5J-", start},
+        {"type=h", "P3=1", start},
+    };
+    for (const auto& [options, line, call] : cases) {
+        open(options);
+        machine->fail(Fault::refuse, line);
+        EXPECT_STATUS(call(), 0xBFFC0D72) << line;
+        EXPECT_THAT(takeTraffic(), EndsWith(line));
+    }
+}
+
+TEST_F(RigcomOperations, StoppingAndLockingTryAllTheirSteps) {
+    const auto stop = [&] { return rigcomSpindleStatus(session, 0, 0, 0); };
+    const auto lock = [&] { return rigcomStageLockStatus(session, 1, 3); };
+    const struct {
+        const char* options;
+        const char* line;
+        std::function<std::int32_t()> call;
+        const char* traffic;
+    } cases[] = {
+        {"set=I569=123", "I576=", stop, "I576=1000|#5J/|M595|#5K|I569=123"},
+        {"set=I569=123", "#5K", stop, "I576=1000|#5J/|M595|#5K|I569=123"},
+        {"type=h", "P950=", stop, "P2=0|M395|P950=0|#3K"},
+        {"type=k", "P10=", lock, "P10=0|P30=0"},
+        {"type=h", "#1J/", lock, "P10=0|#1J/#2J/|P11=0"},
+    };
+    for (const auto& [options, line, call, traffic] : cases) {
+        open(options);
+        machine->fail(Fault::refuse, line);
+        EXPECT_STATUS(call(), 0xBFFC0D72) << line;
+        EXPECT_EQ(takeTraffic(), traffic);
+    }
+    machine->fail(Fault::refuse, "I9=");
+    EXPECT_EQ(rigcomSerialClose(session), 0);
+    EXPECT_EQ(takeTraffic(), kDisconnect);
+}
+
 TEST_F(RigcomOperations, WrongArgumentsSendNothing) {
     open();
     double value = 0;

@@ -7,9 +7,11 @@
 namespace {
 
 namespace fs = std::filesystem;
+using namespace std::string_literals;
 using rig::Fault;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 const std::string kPlcsOn = "I3=2|I5=2|I9=0|SAVE|$$$";
@@ -93,6 +95,39 @@ TEST_F(RigcomTransfers, ARestoreChoosesItsLines) {
     EXPECT_THAT(takeTraffic(), EndsWith("SAVE|P855"));
 }
 
+TEST_F(RigcomTransfers, WhatARestoreBroughtIsNotOverwrittenByWhatWasReadBefore) {
+    const std::string file = write("some.dat", "I179=120\nI329=-75\nI569=321\n");
+    ASSERT_EQ(rigcomRestoreData(session, file.c_str()), 0);
+    ASSERT_EQ(rigcomSpindleStatus(session, 0, 5400, 1), 0);
+    ASSERT_EQ(rigcomSpindleStatus(session, 0, 0, 0), 0);
+    ASSERT_EQ(rigcomSaveDACBias(session), 0);
+    EXPECT_EQ(machine->execute("I179 I329 I569"), "120\r-75\r321\r");
+
+    EXPECT_STATUS(rigcomRestoreData(session, write("other.dat", "I179=7\nI329=8\nM955=13\n").c_str()), 0xBFFC0DFC);
+    machine->fail(Fault::timeOut, "I379");
+    EXPECT_STATUS(rigcomSaveDACBias(session), 0xBFFC0D30);
+    ASSERT_EQ(rigcomSaveDACBias(session), 0);
+    EXPECT_EQ(machine->execute("I179 I329"), "7\r8\r");
+}
+
+TEST_F(RigcomTransfers, ARefusedLineIsNoSuccess) {
+    const std::string data = write("some.dat", "I179=120\nM127=1\nM327=2\nM4->Y:$FFC2,4\n");
+    for (const char* line : {"I5=0", "I179=", "M327=", "M4->Y", "#3->", "M960=", "I5=2", "SAVE"}) {
+        open();
+        machine->fail(Fault::refuse, line);
+        EXPECT_STATUS(rigcomRestoreData(session, data.c_str()), 0xBFFC0D72) << line;
+        machine->execute("$$$");
+        EXPECT_EQ(machine->execute("I179 M127"), "0\r380000\r") << "nothing is saved without " << line;
+    }
+    for (const char* line : {"I5=0", "I5=2", "SAVE"}) {
+        open();
+        machine->fail(Fault::refuse, line);
+        EXPECT_STATUS(download(kHead + "P1=1\nCLOSE\n"), 0xBFFC0D72) << line;
+        EXPECT_EQ(download(kHead + "P1=1\nCLOSE\n"), 0);
+        EXPECT_EQ(machine->execute("LIST PLC14 I5"), "P1=1\r2\r");
+    }
+}
+
 TEST_F(RigcomTransfers, VerifyingDataComparesIVariablesAndDefinitions) {
     machine->execute("I130=0.1234567 M4->Y:$FFC2,4");
     const std::pair<const char*, std::uint32_t> cases[] = {
@@ -124,8 +159,20 @@ TEST_F(RigcomTransfers, ABadFileLeavesTheControllerAlone) {
     EXPECT_STATUS(verify("OPEN PLC 15 CLEAR\nCLOSE\n"), 0xBFFC0DF7);
     EXPECT_STATUS(download(kHead + std::string(251, 'X') + "\nCLOSE\n"), 0xBFFC0DF8);
     EXPECT_STATUS(rigcomRestoreData(session, write("wide.dat", "P1=" + std::string(300, '1')).c_str()), 0xBFFC0DF8);
+    for (const std::string& cutOff : {""s, "; all gone\n \r\n"s, "CLOSE\nDELETE GA"s, kHead, kHead + "P2=2\n"})
+        EXPECT_STATUS(download(cutOff), 0xBFFC0DF8) << cutOff;
+    for (const std::string& noBackup : {""s, ";Pmac Backup Data:\n\n"s, "It is a letter.\n"s, kHead + "P1=1\nCLOSE\n"})
+        for (auto transfer : {rigcomRestoreData, rigcomVerifyData})
+            EXPECT_STATUS(transfer(session, write("no.dat", noBackup).c_str()), 0xBFFC0DF8) << noBackup;
     EXPECT_EQ(takeTraffic(), "");
     EXPECT_EQ(download(kHead + std::string(250, 'X') + "\r\n;" + std::string(300, '-') + "\nCLOSE\n"), 0);
+}
+
+TEST_F(RigcomTransfers, AFileThatIsWrittenHasTheNameThatWasGiven) {
+    write("kept/back1.dat", "precious");
+    ASSERT_EQ(rigcomBackupData(session, path("kept/BACK1.dat").c_str()), 0);
+    EXPECT_TRUE(read("kept/back1.dat") == "precious");
+    EXPECT_EQ(filesIn("kept"), 2);
 }
 
 TEST_F(RigcomTransfers, AFailedReadKeepsTheOldFileAndSwitchesThePlcsOn) {
@@ -161,7 +208,7 @@ TEST_F(RigcomTransfers, ADownloadErasesAndSendsEveryLineButComments) {
 
     ASSERT_EQ(download("P7=7\n", 2, 1), 0);
     EXPECT_EQ(takeTraffic(), "I5=0|OPEN PROG 2 CLEAR CLOSE|P7=7|" + kPlcsOn);
-    ASSERT_EQ(download(kHead + "P2=2\n"), 0) << "a file that forgets to close";
+    ASSERT_EQ(download(kHead + "P2=2\nclose\t; the end\n"), 0);
     EXPECT_EQ(machine->execute("LIST PLC14 I5"), "P2=2\r2\r");
 }
 
@@ -176,8 +223,37 @@ TEST_F(RigcomTransfers, ABrokenDownloadClosesTheProgramAndLeavesThePlcsOff) {
     std::string endless = kHead;
     for (int line = 0; line < 7000; ++line)
         endless += "P1=1\n";
-    EXPECT_STATUS(download(endless), 0xBFFF0015);
+    EXPECT_STATUS(download(endless + "CLOSE\n"), 0xBFFF0015);
     EXPECT_THAT(takeTraffic(), EndsWith("P1=1|CLOSE"));
+}
+
+TEST_F(RigcomTransfers, WhatIsHalfWrittenIsNeitherSavedNorStarted) {
+    const std::string program = kHead + "P1=1\nP2=2\nCLOSE\n";
+    const std::string data = write("some.dat", "P1=1\nP2=2\n");
+    for (bool isRestore : {false, true}) {
+        SCOPED_TRACE(isRestore ? "restore" : "download");
+        const auto breakOff = [&] {
+            machine->fail(Fault::timeOut, "P2=2");
+            EXPECT_STATUS(isRestore ? rigcomRestoreData(session, data.c_str()) : download(program), 0xBFFC0D30);
+        };
+        open();
+        breakOff();
+        EXPECT_STATUS(verify(program), 0xBFFC0DF9);
+        EXPECT_EQ(rigcomUploadProgramEx(session, 14, path("up.pmc").c_str(), 0), 0);
+        EXPECT_STATUS(rigcomSave(session), 0xBFFC0DF8);
+        EXPECT_STATUS(rigcomSaveDACBias(session), 0xBFFC0DF8);
+        EXPECT_THAT(takeTraffic(), Not(testing::AnyOf(HasSubstr("SAVE"), HasSubstr("I5=2"))));
+        EXPECT_EQ(rigcomPmacReset(session), 0);
+        EXPECT_EQ(machine->value("I5"), 0);
+
+        breakOff();
+        EXPECT_EQ(download("OPEN PLC 15 CLEAR\nP3=3\nCLOSE\n", 15), 0);
+        EXPECT_EQ(machine->execute("LIST PLC14 LIST PLC15 P1 I5"), "P3=3\r0\r2\r") << "the half is not saved with it";
+
+        breakOff();
+        EXPECT_EQ(rigcomSerialClose(session), 0);
+        EXPECT_EQ(machine->value("I5"), 0);
+    }
 }
 
 TEST_F(RigcomTransfers, AProgramIsVerifiedLineByLine) {
