@@ -26,12 +26,13 @@ public:
     void disablePlcs() { setVariable(kPlcMode, 0); }
     /// The three variables that say how the controller talks and which PLC programs it runs.
     void setModes(std::int16_t plcMode);
-    /// Sets them, saves, and starts the controller anew. All three throw kDataError while it is half written.
+    /// Sets them, saves, and starts the controller anew.
     void setPlcMode(std::int16_t mode);
     void save();
     std::string getMDefinition(std::int16_t number) { return query(name({'M', number}) + "->"); }
 
-    /// From the first line of a download or restore until one has come to its end.
+    /// From the first line of a download or restore until one has come to its end. Setting the modes and saving
+    /// throw kDataError meanwhile.
     void setHalfWritten(bool isHalfWritten) { isHalfWritten_ = isHalfWritten; }
     bool isHalfWritten() const { return isHalfWritten_; }
 
