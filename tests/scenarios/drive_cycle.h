@@ -7,6 +7,36 @@
 
 namespace test {
 
+/// `settings` say how the head is loaded.
+inline std::function<void(Environment&)> opening(std::vector<Step> settings = {}) {
+    return [=](Environment&) {
+        openSession({kHeadInterface, kSpinstand});
+        ASSERT_STATUS(mountHead(), 0);
+        for (const Step& setting : settings)
+            ASSERT_STATUS(setting.call(), 0) << setting.name;
+    };
+}
+
+/// The flags of the motors and the calibration are read in rows, and one of a row fails like another.
+inline std::string kindOfLine(std::string_view line) {
+    const bool isQuery = line.size() == 4 && line.find('=') == line.npos;
+    if (isQuery && (line[0] == 'M' || (line[0] == 'P' && line[1] >= '6')))
+        return std::string(line.substr(0, 1)) + "row";
+    return Scenario::usualKind(line);
+}
+
+/// A step that only shows what an earlier failure has left behind.
+inline Step undisturbed(Step step) {
+    return {step.name, [=] {
+                rig::instrument(kSpinstand)->failAs(nullptr);
+                return step.call();
+            }};
+}
+
+inline std::vector<Step> onAndOff() {
+    return {STEP(driveState, 1), STEP(driveState, 0), undisturbed(STEP(driveState, 1))};
+}
+
 /// On, seek and off, and a reset with the head on the disk. The head must have been mounted.
 inline std::vector<Step> driveCycle() {
     return {STEP(driveState, 1), STEP(track, 1000), STEP(driveState, 0), STEP(driveState, 1), STEP(reset, statuses)};

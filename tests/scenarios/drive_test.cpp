@@ -5,32 +5,6 @@ using namespace test;
 
 namespace {
 
-/// `settings` say how the head is loaded.
-std::function<void(Environment&)> opening(std::vector<Step> settings = {}) {
-    return [=](Environment&) {
-        openSession({kHeadInterface, kSpinstand});
-        ASSERT_STATUS(mountHead(), 0);
-        for (const Step& setting : settings)
-            ASSERT_STATUS(setting.call(), 0) << setting.name;
-    };
-}
-
-/// The flags of the motors and the calibration are read in rows, and one of a row fails like another.
-std::string kindOfLine(std::string_view line) {
-    const bool isQuery = line.size() == 4 && line.find('=') == line.npos;
-    if (isQuery && (line[0] == 'M' || (line[0] == 'P' && line[1] >= '6')))
-        return std::string(line.substr(0, 1)) + "row";
-    return Scenario::usualKind(line);
-}
-
-/// A step that only shows what an earlier failure has left behind.
-Step undisturbed(Step step) {
-    return {step.name, [=] {
-                rig::instrument(kSpinstand)->failAs(nullptr);
-                return step.call();
-            }};
-}
-
 void throughTheAdapter(std::vector<Step> settings, std::vector<Step> steps, const char* failing = kSpinstand) {
     failThenGoOn({.prepare = opening(settings),
                   .resources = {failing},
@@ -60,8 +34,6 @@ void onAPlugIn(const char* library, std::vector<Step> settings = {}) {
         .finish = closeSession,
     });
 }
-
-std::vector<Step> onAndOff() { return {STEP(driveState, 1), STEP(driveState, 0), undisturbed(STEP(driveState, 1))}; }
 
 } // namespace
 
