@@ -60,7 +60,8 @@ int32_t tkr7300_shroudForm(uint32_t session, double radius, double edge);
 int32_t tkr7300_shroudForm_Q(uint32_t session, double* radius, double* edge);
 int32_t tkr7300_spindleShroud_Q(uint32_t session, uint16_t* isOpen);
 
-/* The drive. On starts the spindle and loads the head; off unloads and stops. The state follows the spindle. */
+/* The drive. On starts the spindle and loads the head; off unloads and stops. The state follows the spindle;
+   after a fault that the drive check has found it is off until the next start. */
 int32_t tkr7300_driveState(uint32_t session, uint16_t on);
 int32_t tkr7300_driveState_Q(uint32_t session, uint16_t* on);
 

@@ -99,11 +99,7 @@ void CDrive::SetMotorState(bool on) {
 
 bool CDrive::GetInterlock() {
     if (vaq.ask(tkr7840_spinstandStatus_Q) == 0) return false;
-    // The fault is told also when the spindle can't be asked.
-    bool turns = false;
-    platform::ignoreErrors([&] { turns = spindle.GetSpindleMode() == SSSPINDLE_RUN; });
-    if (!turns && (state_ == SSDRIVE_HEADONDISK || state_ == SSDRIVE_SSRUN))
-        platform::ignoreErrors([&] { findStateAnew(); });
+    if (state_ == SSDRIVE_HEADONDISK || state_ == SSDRIVE_SSRUN) platform::ignoreErrors([&] { findStateAnew(); });
     return true;
 }
 

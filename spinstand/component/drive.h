@@ -24,7 +24,7 @@ public:
     void SetHeadLoader(bool lowered);
     void SetMotorState(bool on);
 
-    /// Takes the spinstand's faults. The state follows a spindle that one of them has stopped.
+    /// Takes the spinstand's faults. One may have stopped the spindle, so the head no longer counts as flying.
     bool GetInterlock();
 
     // Each part is built on those above it.

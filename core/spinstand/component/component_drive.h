@@ -74,6 +74,7 @@ private:
     // chkDrvStat() uses these without the core's lock.
     std::atomic<bool> interlockSupported_ = false;
     std::atomic<bool> interlockLatched_ = false;
+    std::atomic<bool> offByFault_ = false; // until the next start, whatever the spindle does
     std::atomic<bool> positionedByTrack_ = false;
 };
 

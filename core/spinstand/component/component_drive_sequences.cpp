@@ -45,6 +45,7 @@ void CVspv2Drv::init(CSysModule*, CDriveManager* manager) {
 }
 
 void CVspv2Drv::reset() {
+    offByFault_ = false;
     positionedByTrack_ = false;
     afterLoadTrack_ = 0;
     afterLoadByTrack_ = false;
@@ -68,7 +69,7 @@ void CVspv2Drv::driveState(std::uint16_t on) {
     driveManager_->updateHeadPosition();
 }
 
-std::uint16_t CVspv2Drv::driveState_Q() const { return driver() && driveManager_->isSpindleRunning(); }
+std::uint16_t CVspv2Drv::driveState_Q() const { return !offByFault_ && motorState_Q(); }
 
 void CVspv2Drv::headLoad(std::uint16_t load, std::uint16_t immediate) {
     if (!driver()) return;
@@ -98,6 +99,7 @@ void CVspv2Drv::driveOffOnFailure(Steps steps) {
 }
 
 void CVspv2Drv::driveOn() {
+    offByFault_ = false;
     const bool onDisk = driveManager_->isHeadOnDisk();
     driveOffOnFailure([&] {
         if (onDisk) {
@@ -122,6 +124,7 @@ void CVspv2Drv::unload(SsSpindleMode modeAtHome) {
 }
 
 void CVspv2Drv::loadSequence() {
+    offByFault_ = false;
     if (driveManager_->isHeadOnDisk()) return;
     if (!driveManager_->isSpindleRunning()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION);
     driver().call(&ISpinstand::LoadHead);
@@ -155,12 +158,13 @@ void CVspv2Drv::motorState(std::uint16_t on) {
     spindleMode(on ? MotorState::start : MotorState::stopAndRelease, false);
 }
 void CVspv2Drv::motorStateEx(std::int16_t state) { spindleMode(MotorState{state}, true); }
-std::uint16_t CVspv2Drv::motorState_Q() const { return driveState_Q(); }
+std::uint16_t CVspv2Drv::motorState_Q() const { return driver() && driveManager_->isSpindleRunning(); }
 
 void CVspv2Drv::spindleMode(MotorState mode, bool forced) {
     if (!driver()) return;
     const bool start = mode == MotorState::start, clamped = mode != MotorState::stopAndRelease;
     kSource.require(start || !clamped || mode == MotorState::stopClamped, "motorState");
+    if (start) offByFault_ = false;
     if (driveManager_->isAtHomePosition())
         return driver().call(&ISpinstand::SetStateAtHome, start     ? SSSPINDLE_RUN
                                                           : clamped ? SSSPINDLE_STANDBY
@@ -306,6 +310,7 @@ void CVspv2Drv::headLoadRampConfig_Q(double* velocity, double* radius, double* s
 void CVspv2Drv::setDrvAborStat() {
     positionedByTrack_ = false;
     interlockLatched_ = true;
+    offByFault_ = true;
 }
 
 /// An interlock is reported once, however long it lasts.
@@ -313,7 +318,7 @@ void CVspv2Drv::chkDrvStat() {
     if (!interlockSupported_) return;
     const bool active = driver().askIfOffered(&IInterlock::GetInterlock).value_or(false);
     if (interlockLatched_.exchange(active) || !active) return;
-    positionedByTrack_ = false;
+    setDrvAborStat();
     kSource.raise(tkr7300_ERROR_INTERLOCK);
 }
 

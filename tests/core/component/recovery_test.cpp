@@ -93,6 +93,18 @@ TEST_F(ComponentRecovery, AfterAnInterlockNothingLoadsUntilAReset) {
     expectWorksAgain();
 }
 
+// The disk may be running down, which the spinstand can't tell from turning.
+TEST_F(ComponentRecovery, AfterAFaultTheDriveCountsAsOffAndNothingMovesUntilItIsSwitchedOn) {
+    machine->set("M957", 1); // the status bits
+    ASSERT_STATUS(tkr7300_driveCheckMode(session, 1, 1), 0);
+    ASSERT_TRUE(platform::pollUntil(std::chrono::hours(1), [&] { return nextError().code == 0x8000110B; }));
+    EXPECT_EQ(read(tkr7300_driveState_Q), 0);
+    EXPECT_EQ(read(tkr7300_motorState_Q), 1);
+    EXPECT_STATUS(tkr7300_track(session, 1234), 0x80001009);
+    EXPECT_STATUS(tkr7300_headPosition(session, 0.03, 0), 0x80001009);
+    expectWorksAgain();
+}
+
 TEST_F(ComponentRecovery, AfterAResetThatFailedNothingLoadsUntilTheNextOne) {
     machine->fail(Fault::timeOut, "P900=9");
     EXPECT_NE(tkr7300_reset(session, statuses), 0);

@@ -144,19 +144,6 @@ TEST_F(ComponentLoading, ALoadThatFailsBeforeTheHeadIsLoweredTellsTheClientAndIs
     EXPECT_EQ(spy.take(), "event 257, " + kGoesHome);
 }
 
-TEST_F(ComponentLoading, AFaultEndsTheStateOnDiskOnlyWhenTheDiskHasStopped) {
-    prepare();
-    load();
-    machine->set("M957", 1); // the status bits
-    EXPECT_TRUE(get(&IInterlock::GetInterlock));
-    EXPECT_EQ(state(), 0x2220);
-    machine->execute("P2=0");
-    ASSERT_TRUE(platform::pollUntil(std::chrono::seconds(60), [&] { return machine->value("M595") == 0; }));
-    machine->set("M957", 1);
-    EXPECT_TRUE(get(&IInterlock::GetInterlock));
-    EXPECT_STATUS(stand->SeekTrack(0), 0x80040405);
-}
-
 TEST_F(ComponentLoading, ADiskThatMayBeRunningDownIsStartedAgain) {
     prepare();
     ASSERT_STATUS(stand->SetStateAtHome(SSSPINDLE_RUN), 0);
