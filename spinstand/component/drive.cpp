@@ -55,7 +55,8 @@ void CDrive::UnloadHead() {
     if (state_ != SSDRIVE_HEADONDISK && state_ != SSDRIVE_OTHER) return;
     const auto unload = [&] { loadManager.sequence().Unload(loadManager.lastFace.has_value()); };
     const auto park = [&] {
-        if (stage.IsAtHome()) GoHomeState();
+        // Tried twice: at home no further unload comes that would take the disk off the unload's speed.
+        if (stage.IsAtHome()) platform::undoingOnFailure([&] { GoHomeState(); }, [&] { GoHomeState(); });
     };
     moving([&] { platform::followedBy(unload, park); });
 }
