@@ -111,7 +111,7 @@ void K7154::measure(bool isArmed) {
 
     const std::uint32_t windows = pair(a24::kTriggerCountHigh, a24::kTriggerCountLow);
     measurement_ = {isArmed, windows};
-    if (windows == 0 || !isTriggered(entry().resource)) countWindows(windows);
+    if (windows == 0 || !isTriggered(entry().resource)) countWindows(windows, kMidTurn);
 }
 
 void K7154::onTrigger(const Trigger& trigger) {
@@ -119,15 +119,24 @@ void K7154::onTrigger(const Trigger& trigger) {
     if (!measurement_) return;
     const std::uint16_t control = word(VI_A24_SPACE, a24::kControl);
     if (trigger.lines & linesOf((control & kArmField) >> 4)) measurement_->isArmed = true;
-    if (measurement_->isArmed && trigger.lines & linesOf(control & kTriggerField)) countWindows(1);
+    const Lines source = linesOf(control & kTriggerField);
+    if (!measurement_->isArmed || !(trigger.lines & source)) return;
+    const double delay = kFirstStartSeconds + pair(a24::kStartCountHigh, a24::kStartCountLow) / kCountClockHz;
+    countWindows(1, trigger.gate(delay + (source == kAllLines ? trigger.secondsToEndOfWrite : 0), windowSeconds()));
 }
 
-void K7154::countWindows(std::uint32_t windows) {
+double K7154::windowSeconds() const {
     double steps =
         pair(a24::kStopCountHigh, a24::kStopCountLow) + 1.0 - pair(a24::kStartCountHigh, a24::kStartCountLow);
-    double seconds = std::max(0.0, steps / kCountClockHz) * windows;
-    measurement_->pulses[0] += signalModel().readPulseRateHz(thresholdVolts(a24::kPositiveThresholdDac)) * seconds;
-    measurement_->pulses[1] += signalModel().readPulseRateHz(thresholdVolts(a24::kNegativeThresholdDac)) * seconds;
+    return std::max(0.0, steps / kCountClockHz);
+}
+
+void K7154::countWindows(std::uint32_t windows, const Arc& place) {
+    const double seconds = windowSeconds() * windows;
+    measurement_->pulses[0] +=
+        signalModel().readPulseRateHz(thresholdVolts(a24::kPositiveThresholdDac), place) * seconds;
+    measurement_->pulses[1] +=
+        signalModel().readPulseRateHz(thresholdVolts(a24::kNegativeThresholdDac), place) * seconds;
     measurement_->windowsLeft -= windows;
     if (measurement_->windowsLeft == 0) deliver();
 }

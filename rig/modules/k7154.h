@@ -1,6 +1,7 @@
 // The simulated K7154 dual counter: registers, flash with calibration data, and counts of the pulses that the
 // signal model gives above the thresholds. A measurement appears as "measure" in the log and can be told to time
-// out: then it runs until it is aborted. Its two inputs on the front panel get every trigger of the head interface.
+// out: then it runs until it is aborted. Its two inputs on the front panel get every trigger of the head interface,
+// the trigger input only when the data generator has closed its gate.
 #pragma once
 
 #include "rig/bus/vxi_module.h"
@@ -21,7 +22,8 @@ private:
     void writeMeasure(std::uint16_t value);
     void measure(bool isArmed);
     void onTrigger(const Trigger& trigger);
-    void countWindows(std::uint32_t windows);
+    double windowSeconds() const;
+    void countWindows(std::uint32_t windows, const Arc& place);
     void deliver();
     double thresholdVolts(std::uint32_t dac) const;
     std::uint32_t pair(std::uint32_t high, std::uint32_t low) const;

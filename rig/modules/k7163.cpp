@@ -148,6 +148,15 @@ std::uint32_t K7163::setting(const modules::Command& command) const {
     return found == state_.settings.end() || found->second.empty() ? 0 : found->second.front();
 }
 
+/// A handle has 16 bits; the count goes round, past those that are in use.
+std::uint32_t K7163::newHandle() {
+    std::uint32_t& handle = state_.lastHandle;
+    do
+        handle = handle % UINT16_MAX + 1;
+    while (state_.segments.contains(handle) || state_.sequences.contains(handle));
+    return handle;
+}
+
 // Clock
 
 /// The oscillator runs above 1.3 GHz; what is slower is divided.
@@ -186,7 +195,7 @@ std::int16_t K7163::defineSinglePattern(DspCommand& command) {
                                    ? +ChannelData::kBlock
                                    : ChannelData::kRepeat + (command.number - manual::repPatt.code()) / 2;
     state_.singlePatterns[command.number] = {kind, command.takeWords()};
-    command.give(++state_.lastHandle);
+    command.give(newHandle());
     return 0;
 }
 
@@ -234,7 +243,7 @@ std::int16_t K7163::defineSegment(DspCommand& command) {
     if (std::ranges::count_if(state_.segments, sameType) >= std::ptrdiff_t{kSegmentsOfAType}) return kSegmentsFull;
     auto count = command.take<std::uint32_t>();
     if (count == 0) return kOutOfRange;
-    state_.segments[++state_.lastHandle] = {type, command.takeWords(count)};
+    state_.segments[newHandle()] = {type, command.takeWords(count)};
     command.give(state_.lastHandle);
     return 0;
 }
@@ -254,7 +263,7 @@ std::int16_t K7163::deleteSegment(DspCommand& command) {
 
 std::int16_t K7163::createSequence(DspCommand& command) {
     if (state_.sequences.size() >= kSequences) return kSequencesFull;
-    state_.sequences[++state_.lastHandle].resize(std::min(command.take<std::uint32_t>(), 1024u));
+    state_.sequences[newHandle()].resize(std::min(command.take<std::uint32_t>(), 1024u));
     command.give(state_.lastHandle);
     return 0;
 }
@@ -367,7 +376,7 @@ void K7163::writePoint(const Step& step, std::size_t point) {
 
 /// Without a trigger the module does not know where the index is, and writes all round.
 Arc K7163::gate(std::uint32_t delayNanoseconds, std::uint32_t apertureNanoseconds) const {
-    return trigger() ? trigger()->gate(delayNanoseconds * 1e-9, apertureNanoseconds * 1e-9) : kWholeTurn;
+    return trigger() ? trigger()->writeGate(delayNanoseconds * 1e-9, apertureNanoseconds * 1e-9) : kWholeTurn;
 }
 
 // Service

@@ -91,6 +91,7 @@ private:
     std::int16_t calibrateSkew(DspCommand & command);
 
     std::uint32_t setting(const modules::Command& command) const;
+    std::uint32_t newHandle();
     double bitRateHz() const { return state_.vcoHz / state_.vcoDivider; }
     const ChannelData* selectedData() const;
     Piece writing(std::int32_t count);

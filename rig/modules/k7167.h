@@ -4,9 +4,11 @@
 
 #include "modules/common/dsp/command.h"
 #include "rig/bus/dsp_module.h"
+#include "rig/signal/recording.h"
 
 #include <array>
 #include <map>
+#include <optional>
 #include <random>
 
 namespace rig {
@@ -39,6 +41,9 @@ private:
         std::uint32_t type = 0; // 0 empty, 1 pseudo-random, 2 block
         std::int32_t coefficient = 0, initialValue = 0;
         std::vector<bool> bits = {};
+        std::optional<Recording> recording = {}; // takes long to make, so it is kept from its first use on
+
+        const Recording& onTrack();
     };
     struct Segment {
         std::uint32_t type;

@@ -54,6 +54,8 @@ Pattern coded(const std::vector<bool>& data) {
 
 } // namespace
 
+const Recording& K7167::DataSegment::onTrack() { return recording ? *recording : recording.emplace(coded(bits)); }
+
 std::int16_t K7167::selectSequence(DspCommand& command) {
     state_.selectedSequence = command.take();
     return state_.sequences.contains(state_.selectedSequence) ? 0 : kUnknownHandle;
@@ -119,7 +121,7 @@ Clock::duration K7167::operate(std::uint32_t operation, std::uint32_t dataSegmen
     const auto gate = std::chrono::duration<double>(state_.gatePeriodSeconds * setting(manual::sectCoun));
     if (operation == kWrite) {
         applyRegisters(manual::allocOperRegs.code(), 2);
-        signalModel().write(coded(state_.dataSegments[dataSegment].bits),
+        signalModel().write(state_.dataSegments[dataSegment].onTrack(),
                             trigger() ? trigger()->restOfTurn() : kWholeTurn);
         return std::chrono::duration_cast<Clock::duration>(gate);
     }
@@ -131,7 +133,7 @@ Clock::duration K7167::operate(std::uint32_t operation, std::uint32_t dataSegmen
 
 void K7167::readTrack() {
     SignalModel& disk = signalModel();
-    const double bitErrorRate = disk.readBitErrorRate(coded(state_.dataSegments[state_.readDataSegment].bits));
+    const double bitErrorRate = disk.readBitErrorRate(&state_.dataSegments[state_.readDataSegment].onTrack());
     const double byteErrorRate = 1 - std::pow(1 - bitErrorRate, setting(manual::byteLeng));
     // Noise in thousandths of the signal, for each byte.
     const double noise = std::min(1000.0, 1000 * disk.readNoiseVolts() / disk.readAmplitudeVolts());

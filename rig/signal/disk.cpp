@@ -61,8 +61,8 @@ std::vector<Disk::Patch> Disk::cover(const std::vector<Patch>& patches, const Pa
     return rest;
 }
 
-void Disk::write(double radius, const Arc& arc, const Pattern& pattern, double saturation) {
-    Track written{std::make_shared<const Recording>(pattern), {}};
+void Disk::write(double radius, const Arc& arc, const Recording& recording, double saturation) {
+    Track written{std::make_shared<const Recording>(recording), {}};
     for (const auto& [centre, track] : within(tracks_, radius, 2 * kFarMetres))
         if (track.recording != written.recording && *track.recording == *written.recording)
             written.recording = track.recording;

@@ -22,7 +22,7 @@ public:
     /// How much of another pattern a write leaves that saturates the disk so well (0 to 1). A DC erase leaves nothing.
     static double remnant(double saturation) { return 0.01 + 0.99 * (1 - saturation) * (1 - saturation); }
 
-    void write(double radius, const Arc&, const Pattern&, double saturation);
+    void write(double radius, const Arc&, const Recording&, double saturation);
 
     /// What one write has left under the reader.
     struct Sound {

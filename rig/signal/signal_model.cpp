@@ -52,7 +52,7 @@ SignalModel::State SignalModel::initialState() {
                 .filterGain = 12,
                 .noise = 1,
                 .disk = {}};
-    state.disk.write(state.writer(), kWholeTurn, kFirstPattern, saturation(state.writeCurrent));
+    state.disk.write(state.writer(), kWholeTurn, Recording(kFirstPattern), saturation(state.writeCurrent));
     return state;
 }
 
@@ -157,11 +157,11 @@ void SignalModel::setInstability(const Instability& instability) {
 
 double SignalModel::saturation(double amperes) { return 1 - std::exp(-std::abs(amperes) / kSaturationAmperes); }
 
-void SignalModel::write(const Pattern& pattern, const Arc& gate) {
+void SignalModel::write(const Recording& recording, const Arc& gate) {
     std::lock_guard lock(mutex_);
     if (state_.writeCurrent == 0 || state_.isLifted) return;
     ++state_.writes;
-    state_.disk.write(state_.writer(), gate, pattern, saturation(state_.writeCurrent));
+    state_.disk.write(state_.writer(), gate, recording, saturation(state_.writeCurrent));
 }
 
 /// No two writes are in phase: they and the noise add up as powers; `power` gives that of a whole recording.
@@ -241,12 +241,16 @@ std::pair<double, double> SignalModel::readPulseWidthsSeconds() {
     return {withNoise(width * (1 - asymmetry)), withNoise(width * (1 + asymmetry))};
 }
 
-double SignalModel::readPulseRateHz(double thresholdVolts) {
+double SignalModel::readPulseRateHz(double thresholdVolts, const Arc& gate) {
     std::lock_guard lock(mutex_);
-    const auto [recording, share] = loudest(kMidTurn);
-    const bool counts =
-        recording && gain() * std::abs(sensitivity()) * share * recording->amplitude() / 2 > thresholdVolts;
-    return counts ? recording->pulseRateHz() : 0;
+    const auto volts = [](const Disk::Sound& sound) { return sound.share * sound.recording->amplitude() / 2; };
+    double rate = 0;
+    for (const Disk::Stretch& stretch : state_.disk.listen(state_.reader(), gate)) {
+        const auto loudest = std::ranges::max_element(stretch.sounds, {}, volts);
+        if (loudest != stretch.sounds.end() && gain() * std::abs(sensitivity()) * volts(*loudest) > thresholdVolts)
+            rate += stretch.weight * loudest->recording->pulseRateHz();
+    }
+    return rate;
 }
 
 SignalModel::Popcorn SignalModel::readPopcorn(std::uint32_t writes) const {
@@ -282,16 +286,20 @@ std::vector<double> SignalModel::readWaveformVolts(double startSeconds, double s
     return volts;
 }
 
+double SignalModel::readBitErrorRate(const Pattern& expected) {
+    const Recording recording(expected);
+    return readBitErrorRate(&recording);
+}
+
 /// The channel locks to the nearest track of which at least half is left.
-double SignalModel::readBitErrorRate(const std::optional<Pattern>& expected) {
-    const std::optional<Recording> wanted(expected);
+double SignalModel::readBitErrorRate(const Recording* expected) {
     std::lock_guard lock(mutex_);
     constexpr double guessing = 0.5;
     if (state_.senseCurrent == 0) return guessing;
     double alone = guessing, disturbance = 1;
     for (const Disk::Trace& trace : state_.underHead().tracesNear(state_.reader(), kMidTurn)) {
         const double decades = std::abs(trace.distance) / kMetresForTenfoldErrors;
-        if (!wanted || *trace.recording == *wanted)
+        if (!expected || *trace.recording == *expected)
             alone = std::min(alone, kBestErrorRate * std::pow(10, decades + kDecadesOfALostTrack * (1 - trace.whole)));
         else
             disturbance += kDisturbanceUnderTheReader * trace.whole * std::pow(10, -decades);

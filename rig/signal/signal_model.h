@@ -66,7 +66,8 @@ public:
     static constexpr double kWriterOhms = 12, kReaderOhms = 40;
 
     /// Writes under the head with the present write current. Without a current the disk stays as it is.
-    void write(const Pattern& pattern, const Arc& gate = kWholeTurn);
+    void write(const Recording& recording, const Arc& gate = kWholeTurn);
+    void write(const Pattern& pattern, const Arc& gate = kWholeTurn) { write(Recording(pattern), gate); }
     /// How well a write current saturates the disk, 0 to 1; the amplitude goes with it.
     static double saturation(double amperes);
 
@@ -83,7 +84,7 @@ public:
     /// What a spectrum analyser shows, in dBm into 50 ohm.
     double readLevelDbm(double frequencyHz, double bandwidthHz, const Arc& gate = kMidTurn);
     /// Pulses of one sign in a second that are higher than the threshold.
-    double readPulseRateHz(double thresholdVolts);
+    double readPulseRateHz(double thresholdVolts, const Arc& gate = kMidTurn);
     /// The spikes that so many writes leave behind them.
     struct Popcorn {
         double volts;
@@ -94,7 +95,8 @@ public:
     std::vector<double> readWaveformVolts(double startSeconds, double sampleSeconds, std::size_t samples);
     /// Wrong bits among those read of this pattern, or of any, at most 0.5: best on its track, ten times worse for each
     /// quarter micrometre off it. What was cut off that track, and other patterns near the reader, make it worse.
-    double readBitErrorRate(const std::optional<Pattern>& expected = {});
+    double readBitErrorRate(const Recording* expected = nullptr);
+    double readBitErrorRate(const Pattern& expected);
 
 private:
     struct State {

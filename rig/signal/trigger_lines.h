@@ -31,10 +31,16 @@ struct Trigger {
     // The part of the revolution that it opens.
     std::int32_t sector = 0, sectors = 1;
     double secondsAfterIndex = 0, secondsOfTurn = 1;
+    /// So long after it the data generator has closed its gate, which is what triggers the dual counter's input.
+    mutable double secondsToEndOfWrite = 0;
 
     /// Where the gate lies that it starts.
     Arc gate(double delay, double aperture) const {
         return {(secondsAfterIndex + delay) / secondsOfTurn, aperture / secondsOfTurn};
+    }
+    Arc writeGate(double delay, double aperture) const {
+        secondsToEndOfWrite = delay + aperture;
+        return gate(delay, aperture);
     }
     /// From it to the next index.
     Arc restOfTurn() const { return gate(0, secondsOfTurn - secondsAfterIndex); }

@@ -23,19 +23,27 @@ public:
         line_ = line;
         needsTriggers_ = need == Need::trigger && isTriggered(resource);
         trigger_.reset();
-        taken_ = 0;
+        taken_ = furtherTriggers_ = 0;
         count_ = count;
         take_ = std::move(take);
     }
-    void cancel() { count_ = taken_; }
+    void cancel() {
+        count_ = taken_;
+        furtherTriggers_ = 0;
+    }
+    /// The reading at work goes on for so many more triggers.
+    void prolong(std::size_t triggers) { furtherTriggers_ = needsTriggers_ ? triggers : 0; }
 
-    bool arePending() const { return taken_ < count_; }
+    bool arePending() const { return taken_ < count_ || furtherTriggers_ > 0; }
     bool awaitTrigger() const { return arePending() && needsTriggers_; }
 
     void onTrigger(const Trigger& trigger) {
         if (!arePending() || !(trigger.lines & line_)) return;
         trigger_ = trigger;
-        take_(taken_++);
+        if (furtherTriggers_ > 0)
+            --furtherTriggers_;
+        else
+            take_(taken_++);
     }
     /// Where the gate of the reading at work lies.
     Arc gate(double delay, double aperture) const { return trigger_ ? trigger_->gate(delay, aperture) : kMidTurn; }
@@ -49,7 +57,7 @@ public:
 private:
     Lines line_ = 0;
     bool needsTriggers_ = false;
-    std::size_t taken_ = 0, count_ = 0;
+    std::size_t taken_ = 0, count_ = 0, furtherTriggers_ = 0;
     Take take_;
     std::optional<Trigger> trigger_; // the last one
 };

@@ -142,6 +142,7 @@ void Module::startSequence(std::uint32_t sequence) {
         // A pattern that was cleared meanwhile ends the run: a trigger has nobody to throw to.
         if (!patterns_[points[point].pattern]) return readings.cancel();
         doPoint(points[point]);
+        if (points[point].operation == countErrors) readings.prolong(readErrRep.value() - 1);
         isComplete_ = point + 1 == points.size();
     });
 }

@@ -1,5 +1,6 @@
 // The K7167 read channel module of revisions A and B as its driver shows it: settings, patterns and sequences that
-// write the rig's disk and count the errors of reading it, one point for each trigger.
+// write the rig's disk and count the errors of reading it, one point for each trigger; a count of errors takes one for
+// each of its repetitions.
 #pragma once
 
 #include "rig/signal/channel_data.h"
@@ -80,7 +81,7 @@ public:
     void clearPattern(std::int16_t number);
     std::vector<std::uint16_t> sectorData(std::int16_t number) const;
 
-    enum Operation : std::int16_t { write = 1 }; // 2 to 4 read
+    enum Operation : std::int16_t { write = 1, countErrors = 2 }; // 3 and 4 read as well
     struct Registers {
         std::int16_t perPoint;
         std::vector<Field> fields;

@@ -132,6 +132,18 @@ TEST_F(CapiNoise, TheDualCounterTellsTheSpikesOfEachSignApart) {
     }
 }
 
+TEST_F(CapiNoise, TheDualCounterHearsOnlyWhatLiesBehindItsWrites) {
+    ASSERT_STATUS(tkr7300_erase(session, 0), 0);
+    ASSERT_STATUS(tkr7300_popcornNoiseCtConfig(session, 1e-4, -1e-4, 1e-4, 1e-6, 2e-5), 0);
+    ASSERT_STATUS(tkr7300_measurePopcornNoiseCt(session, 1000), 0) << nextError().text;
+    EXPECT_THAT(read(tkr7300_popcornNoiseCt_Q), FieldsAre(0, 0));
+
+    // Isolated pulses: 2.5e6 of each sign in a second.
+    ASSERT_STATUS(tkr7300_write(session, 0), 0);
+    ASSERT_STATUS(tkr7300_measurePopcornNoiseCt(session, 10), 0);
+    EXPECT_THAT(1.0 * std::get<0>(read(tkr7300_popcornNoiseCt_Q)), near(10 * 2e-5 * 2.5e6));
+}
+
 TEST_F(CapiNoise, PopcornTimesAreHeldAgainstTheRevolutionWhenTheyRun) {
     std::int32_t histogram = 0, counter = 0, count = 0;
     ASSERT_STATUS(tkr7300_setupPopcornNoise(session, 3, &histogram), 0);

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <future>
 #include <thread>
+#include <utility>
 
 namespace {
 
@@ -135,6 +136,16 @@ TEST_F(K7163Output, SequencesNameStepsWithinTheLimits) {
     ASSERT_STATUS(vmxt7163_reset(session), 0);
     EXPECT_STATUS(vmxt7163_seqDel(session, sequence), 0xBFFC0D12);
     EXPECT_STATUS(vmxt7163_seqSegDataDelDel(session, segments[4]), 0xBFFC0D12);
+}
+
+TEST_F(K7163Output, TheModuleNeverRunsOutOfHandles) {
+    module->setCommandTime({});
+    for (int i = 0; i < 0x10000; ++i) {
+        ASSERT_STATUS(vmxt7163_seqSegChanBitRateDel(session, std::exchange(segments[0], bitRates({1e8}))), 0) << i;
+        module->startLog();
+    }
+    Handle sequence = 0;
+    EXPECT_STATUS(define(&sequence, {1}), 0);
 }
 
 TEST_F(K7163Output, ASequenceWritesPointByPoint) {
