@@ -55,7 +55,7 @@ int32_t vmxt7154_thr_Q(uint32_t session, double* positiveVolts, double* negative
 int32_t vmxt7154_hyst(uint32_t session, int16_t level);
 int32_t vmxt7154_hyst_Q(uint32_t session, int16_t* level);
 
-/* Measurement. A counter that overflowed reads 0x7FFFFFFF. */
+/* Measurement. A counter that overflowed reads 0x7FFFFFFF. The data are corrupt once another session has started. */
 int32_t vmxt7154_initImmSeq(uint32_t session);
 int32_t vmxt7154_wai(uint32_t session);
 int32_t vmxt7154_abor(uint32_t session);

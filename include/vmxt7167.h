@@ -191,7 +191,8 @@ int32_t vmxt7167_readErrRep_Q(uint32_t session, int32_t* value);
 
 /* Results, one for each read point (or sector, in the Sect forms) of the last measurement, at most 1024. They wait for
    its end. statuses[i] is 0 or the overflow status; sectors[i] counts all sectors read, notCounted[i] those among
-   them that did not take part in the count. The arrays are filled also when a status is returned. */
+   them that did not take part in the count. The arrays are filled also when a status is returned. All results
+   are corrupt data once another session has started a measurement after this session's. */
 int32_t vmxt7167_fetch_Q(uint32_t session, int16_t* count, int32_t* statuses, int32_t* errorBytes, int32_t* sectors,
                          int32_t* notCounted);
 int32_t vmxt7167_fetchSect_Q(uint32_t session, int16_t* count, int32_t* statuses, int32_t* errorBytes, int32_t* reads,

@@ -40,6 +40,7 @@ void CVmxt7154::start(Run run, const char* text) {
 
 platform::Status CVmxt7154::seqStartHandle(Run run) {
     try {
+        if (!shared_->isKnown) takeOver();
         if (shared_->mayBeArmed) stop(); // the last run could not be ended
         putBack();
         if (run == Run::free) setUpFreeRun();
@@ -53,8 +54,19 @@ platform::Status CVmxt7154::seqStartHandle(Run run) {
     }
 }
 
+/// The last session may have closed without ending its run, and what a free run had replaced has gone with it.
+void CVmxt7154::takeOver() {
+    if (in(a24::kMeasure)&kReady) shared_->mayBeArmed = true;
+    if (stopCount() == kFreeRunStopCount) writeWindow(window_);
+    shared_->isKnown = true;
+}
+
+std::uint32_t CVmxt7154::stopCount() const {
+    return inPair(a24::kStopCountHigh, a24::kStopCountLow) & kFreeRunStopCount;
+}
+
 void CVmxt7154::setUpFreeRun() {
-    const Shared::Saved saved{armSour_Q(), inPair(a24::kStopCountHigh, a24::kStopCountLow) & kFreeRunStopCount};
+    const Shared::Saved saved{armSour_Q(), stopCount()};
     shared_->saved = saved;
     writeArmSource(kSelf);
     outPair(a24::kStopCountHigh, a24::kStopCountLow, kFreeRunStopCount);
@@ -72,6 +84,7 @@ void CVmxt7154::arm() {
     const std::int16_t armSource = armSour_Q();
     if (armSource == trigSour_Q() && armSource < kInput) throw platform::Failure{kInvalidSetup};
     dataStat_ = false;
+    ownStart_ = ++shared_->starts;
     ledStat(kLedMeasuring);
     if (attMode_) att(targAtt_);
     irqStat(true); // a session that began without a reset may find it off
@@ -145,7 +158,7 @@ void CVmxt7154::eventHandle(std::uint16_t message) {
 std::pair<std::int32_t, std::int32_t> CVmxt7154::fetch_Q() {
     wai();
     std::lock_guard lock(registers_);
-    if (!dataStat_) errorReport(kDataCorrupt, "fetch_Q");
+    if (!dataStat_ || ownStart_ != shared_->starts) errorReport(kDataCorrupt, "fetch_Q");
     auto counts = counData_Q();
     const std::uint16_t status = in(a16::kStatus);
     if (!(status & kFirstWithoutOverflow)) counts.first = kOverflowed;

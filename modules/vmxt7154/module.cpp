@@ -2,6 +2,7 @@
 
 #include "modules/vmxt7154/statuses.h"
 #include "platform/clock.h"
+#include "platform/recovery.h"
 
 #include <algorithm>
 
@@ -39,13 +40,13 @@ void CVmxt7154::close() {
     event_.reset();
     std::lock_guard lock(registers_);
     const bool isLast = --shared_->sessions == 0;
-    try {
+    const auto leave = [&] {
         if (shared_->runner == this || (!shared_->runner && (shared_->mayBeArmed || shared_->saved))) trigger_.abor();
         if (isLast && cpldStat_) ledStat(kLedMeasuring);
         if (isLast) irqStat(false);
-    } catch (const platform::Failure&) {
-        // The module no longer answers; the session closes all the same.
-    }
+    };
+    // Nobody can call again, so it is tried twice. The session closes all the same.
+    platform::ignoreErrors([&] { platform::undoingOnFailure(leave, leave); });
 }
 
 void CVmxt7154::reset() {
@@ -64,6 +65,7 @@ void CVmxt7154::reset() {
         throw;
     }
     abortAny();
+    shared_->isKnown = true;
     if (isCalibrationDamaged) throw SettledFailure{{kChecksumError}};
 }
 

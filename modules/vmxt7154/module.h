@@ -111,6 +111,8 @@ private:
         int sessions = 0;
         std::atomic<CVmxt7154*> runner = nullptr; // whose run is going on; waits look at it without the lock
         Run run = Run::sequence;
+        std::uint64_t starts = 0;
+        bool isKnown = false;    // what sessions that are closed have left in the module
         bool mayBeArmed = false; // from a start until its end or a whole abort
         struct Saved {
             std::int16_t armSource;
@@ -152,6 +154,8 @@ private:
     void seqAbortHandle();
     void eventHandle(std::uint16_t message);
     void abortAny();
+    void takeOver();
+    std::uint32_t stopCount() const;
     void setUpFreeRun();
     void putBack();
     void arm();
@@ -175,6 +179,8 @@ private:
 
     const std::shared_ptr<Shared> shared_ = visa_.sharedBySessions<Shared>();
     std::recursive_mutex& registers_ = shared_->mutex;
+
+    std::uint64_t ownStart_ = 0; // the module's count of starts after this session's last one
 
     // The thread of the module's signals uses these as well.
     bool seqStat_ = false;               // a measurement was asked for; after a refusal, too, until an abort

@@ -95,7 +95,7 @@ void CVmxt7163::abort_frun() {
 /// Stops what this session puts out, and nothing that another one has started since.
 void CVmxt7163::abort() {
     trigger_.initCont(false);
-    if (isInitiated_) flagging(isInitiated_, false, [&] { trigger_.abor(); });
+    if (isInitiated_ || dsp_.isStartInDoubt()) flagging(isInitiated_, false, [&] { trigger_.abor(); });
     if (!isFreeRunning_) return;
     const CDspCore::Hold held = dsp_.hold();
     if (dsp_.startedLast())

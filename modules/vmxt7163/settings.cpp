@@ -4,6 +4,7 @@
 #include "modules/vmxt7163/module.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace modules::k7163 {
 
@@ -40,8 +41,12 @@ void CVmxt7163::block_patt(std::int32_t bits, const char* pattern) {
     errors_.require(std::all_of(pattern, pattern + bits, [](char bit) { return bit == '0' || bit == '1'; }),
                     "block_patt();  block[] != [0/1]");
 
-    if (blockPatternHandle_ != 0) port_.run(freeBlockPatt, {1.0 * blockPatternHandle_});
-    blockPatternHandle_ = 0;
+    // Only a refusal keeps the handle: without an answer the pattern may be gone, and can't be freed again.
+    if (const std::uint32_t handle = std::exchange(blockPatternHandle_, 0)) {
+        const platform::Status refusal = port_.attempt(freeBlockPatt, {1.0 * handle}).status();
+        if (refusal != 0) blockPatternHandle_ = handle;
+        check(refusal, freeBlockPatt.failure);
+    }
     std::string accepted(pattern, pattern + bits);
     auto define = [this](const std::string& characters) {
         const auto words = regroupBits<std::uint32_t>(std::span(characters), {1}, {32, FirstBit::lowest});

@@ -21,19 +21,46 @@ void DataSegments::requireDefined(std::int16_t segment, const char* member) {
                              "seg(" + std::to_string(segment) + ") is illegal data segment in " + member);
 }
 
+void DataSegments::segCle(std::int16_t segment) {
+    const CDspCore::Hold held = port_.dsp.hold();
+    port_.run(k7167::segCle, valuesOf(segment));
+    places_->free.insert(segment);
+}
+
+/// A segment whose number was lost on its way would keep its place until the next reset.
+std::int16_t DataSegments::define(const Command& kind, Values values, CommandPort::Words words) {
+    port_.checkRange(kind, values);
+    const CDspCore::Hold held = port_.dsp.hold();
+    if (places_->mayHoldStray)
+        for (const std::int16_t segment : places_->free)
+            port_.run(k7167::segCle, valuesOf(segment));
+    places_->mayHoldStray = true;
+    CDspExecParam answer = port_.attempt(kind, values, words);
+    places_->mayHoldStray = answer.status() == 0;
+    port_.errors.check(answer.status(), kind.failure, kind.line);
+    const auto segment = answer.popReturnValue<std::int16_t>();
+    if (!kDataSegment.allows(segment)) port_.errors.errorReport(kDataCorrupt, kind.failure);
+    places_->free.erase(segment);
+    places_->mayHoldStray = false;
+    return segment;
+}
+
+std::int16_t DataSegments::segPran(std::int32_t coefficient, std::int32_t initialValue) {
+    return define(k7167::segPran, valuesOf(coefficient, initialValue));
+}
+
 void DataSegments::segPranQ(std::int16_t segment, std::int32_t* coefficient, std::int32_t* initialValue) {
     const CDspCore::Hold held = port_.dsp.hold();
     requireType(segment, kPseudoRandom, "segPranQ()");
     const std::uint32_t which[] = {toDspWord(segment)};
-    CDspExecParam answer = port_.ask(segPran, which);
-    give(CommandPort::takeValues(answer, segPran), coefficient, initialValue);
+    CDspExecParam answer = port_.ask(k7167::segPran, which);
+    give(CommandPort::takeValues(answer, k7167::segPran), coefficient, initialValue);
 }
 
 std::int16_t DataSegments::segBloc(std::int32_t bits, const std::uint8_t* data) {
     port_.checkRange(k7167::segBloc, valuesOf(bits));
     const std::span bytes(data, static_cast<std::size_t>(bits + 7) / 8);
-    return port_.run(k7167::segBloc, valuesOf(bits), regroupBits<std::uint32_t>(bytes, {8}, {32}))
-        .popReturnValue<std::int16_t>();
+    return define(k7167::segBloc, valuesOf(bits), regroupBits<std::uint32_t>(bytes, {8}, {32}));
 }
 
 void DataSegments::segBlocQ(std::int16_t segment, std::int32_t* bits, std::uint8_t* data) {
@@ -57,8 +84,10 @@ void DataSegments::segDataBitQ(std::int16_t segment, std::int32_t* bits, std::ui
 }
 
 void DataSegments::clearAll() {
-    for (int segment = 0; segment <= kDataSegment.highest; ++segment)
-        port_.run(segCle, valuesOf(segment));
+    const CDspCore::Hold held = port_.dsp.hold();
+    for (std::int16_t segment = 0; segment <= kDataSegment.highest; ++segment)
+        segCle(segment);
+    places_->mayHoldStray = false;
 }
 
 } // namespace modules::k7167

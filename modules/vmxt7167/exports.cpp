@@ -88,7 +88,7 @@ int32_t vmxt7167_dspPeek(uint32_t session, uint32_t address, uint32_t* value) {
 }
 
 int32_t vmxt7167_segPran(uint32_t session, int16_t* segment, int32_t coefficient, int32_t initialValue) {
-    return sessions.read(session, segPran, segment, coefficient, initialValue);
+    return sessions.ask(session, segment, &DataSegments::segPran, coefficient, initialValue);
 }
 int32_t vmxt7167_segPran_Q(uint32_t session, int16_t segment, int32_t* coefficient, int32_t* initialValue) {
     return sessions.call(session, &DataSegments::segPranQ, segment, coefficient, initialValue);
@@ -99,7 +99,9 @@ int32_t vmxt7167_segBloc(uint32_t session, int16_t* segment, int32_t bits, const
 int32_t vmxt7167_segBloc_Q(uint32_t session, int16_t segment, int32_t* bits, uint8_t* data) {
     return sessions.call(session, &DataSegments::segBlocQ, segment, bits, data);
 }
-int32_t vmxt7167_segCle(uint32_t session, int16_t segment) { return sessions.run(session, segCle, segment); }
+int32_t vmxt7167_segCle(uint32_t session, int16_t segment) {
+    return sessions.call(session, &DataSegments::segCle, segment);
+}
 int32_t vmxt7167_segType_Q(uint32_t session, int16_t segment, int16_t* type) {
     return sessions.ask(session, type, &DataSegments::segTypeQ, segment);
 }

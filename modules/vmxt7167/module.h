@@ -37,7 +37,7 @@ public:
 private:
     void updateReadChanInfo();
 
-    DataSegments dataSegments_{port_};
+    DataSegments dataSegments_{port_, visa_};
     Sequences sequences_{port_};
     Results results_{port_, dataSegments_};
     ReadChannel readChannel_{port_, visa_};

@@ -4,6 +4,7 @@
 #include "modules/common/dsp_mailbox.h"
 #include "modules/vmxt7167/commands.h"
 #include "modules/vmxt7167/statuses.h"
+#include "platform/recovery.h"
 
 #include <algorithm>
 
@@ -55,6 +56,8 @@ std::int16_t Patterns::bitsPerByte() {
 }
 
 void Patterns::setBitsPerByte(std::int16_t bits) {
+    byteLengVal_.reset();
+    areInDoubt_ = true;
     port_.run(k7167::byteLeng, valuesOf(bits));
     byteLengVal_ = bits;
 }
@@ -62,7 +65,9 @@ void Patterns::setBitsPerByte(std::int16_t bits) {
 void Patterns::send(const Command& command, std::span<const std::uint32_t> bytes) {
     const CDspCore::Hold held = port_.dsp.hold();
     const int bits = bitsPerByte();
-    port_.run(command, valuesOf(bytes.size() * bits), regroupBits<std::uint32_t>(bytes, {bits}, {32}));
+    const auto words = regroupBits<std::uint32_t>(bytes, {bits}, {32});
+    platform::undoingOnFailure([&] { port_.run(command, valuesOf(bytes.size() * bits), words); },
+                               [&] { areInDoubt_ = true; });
 }
 
 void Patterns::prePatt(std::uint32_t pattern) {
@@ -116,6 +121,7 @@ void Patterns::readBack() {
     byteLengVal_.reset();
     prePattVal_ = prePattQ();
     firstSyncPattVal_ = syncMark(showFirstSync, "in firstSyncPatQ()");
+    areInDoubt_ = false;
 }
 
 void Patterns::byteLeng(std::int16_t bits) {
@@ -124,27 +130,29 @@ void Patterns::byteLeng(std::int16_t bits) {
     const std::int16_t before = readChannel_.definition() ? bitsPerByte() : bits;
     setBitsPerByte(bits);
     try {
-        updateHeaderPatt(true);
+        updateHeaderPatt();
     } catch (const platform::Failure& failure) {
         if (failure.status == kUnsupported) setBitsPerByte(before); // the definition has no patterns for this length
         throw;
     }
 }
 
-/// Sends the patterns that belong to the state of the read channel: with `force` all, else those that changed.
-void Patterns::updateHeaderPatt(bool force) {
+/// Sends the patterns that belong to the state of the read channel: all when in doubt, else those that changed.
+void Patterns::updateHeaderPatt() {
     const ReadChanInfoXmlReader* definition = readChannel_.definition();
     if (!definition) {
         prePatt(prePattVal_.value_or(0));
         sendFirstSync(firstSyncPattVal_.value_or(Bytes{0}));
+        areInDoubt_ = false;
         return;
     }
     const auto preamble = definition->preamblePatternQ();
     if (!preamble) port_.errors.errorReport(kUnsupported, "preamble pattern setting.");
     const auto mark = definition->firstSyncMarkQ();
     if (!mark) port_.errors.errorReport(kUnsupported, "first sync mark pattern setting.");
-    if (force || preamble != prePattVal_) prePatt(*preamble);
-    if (force || mark != firstSyncPattVal_) sendFirstSync(*mark);
+    if (areInDoubt_ || preamble != prePattVal_) prePatt(*preamble);
+    if (areInDoubt_ || mark != firstSyncPattVal_) sendFirstSync(*mark);
+    areInDoubt_ = false;
 }
 
 void Patterns::updateState() {
@@ -161,7 +169,7 @@ void Patterns::updateState() {
     if (*bits != bitsPerByte())
         byteLeng(*bits);
     else
-        updateHeaderPatt(false);
+        updateHeaderPatt();
 }
 
 std::int16_t Patterns::prePattRepPerQ() {

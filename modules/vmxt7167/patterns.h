@@ -50,7 +50,7 @@ private:
     void sendFirstSync(Bytes bytes);
     Bytes syncMark(const Command& show, const char* readText);
     void giveSyncMark(const Command& show, const char* readText, std::int16_t* count, std::uint32_t* bytes);
-    void updateHeaderPatt(bool force);
+    void updateHeaderPatt();
 
     CommandPort& port_;
     ReadChannel& readChannel_;
@@ -59,6 +59,7 @@ private:
     std::optional<std::int16_t> byteLengVal_;
     std::optional<std::uint32_t> prePattVal_;
     std::optional<Bytes> firstSyncPattVal_;
+    bool areInDoubt_ = false; // the two patterns: sending one has failed, or the byte length has changed under them
 };
 
 } // namespace modules::k7167

@@ -38,11 +38,19 @@ void Results::burstThrQ(std::int16_t* length, std::int16_t* flag) {
     give({port_.query(burstLengThr)[0], port_.query(burstFlagThr)[0]}, length, flag);
 }
 
-/// A wait that ends because the session closes has no results.
+/// A wait that ends because the session closes has no results, and the module keeps only those of its last start.
 CDspCore::Hold Results::holdAfterEnd() {
     port_.trigger.wai();
     if (port_.trigger.isClosed()) throw platform::Failure{kInvalidSession};
-    return port_.dsp.hold();
+    CDspCore::Hold held = port_.dsp.hold();
+    if (port_.dsp.isSuperseded()) port_.errors.errorReport(kDataCorrupt, "the results are those of a later start");
+    return held;
+}
+
+double Results::sectorBytes() {
+    const double bytes = port_.query(sectDataLeng)[0];
+    if (!sectDataLeng.parameters[0].allows(bytes)) port_.errors.errorReport(kDataCorrupt, sectDataLeng.queryFailure);
+    return bytes;
 }
 
 /// Runs a fetch and gives how many numbers stand in its areas. A failure that the module reports is returned, since
@@ -93,7 +101,7 @@ void Results::fetchChanQualQ(std::int16_t* count, double* quality, std::int32_t*
     const CDspCore::Hold held = holdAfterEnd();
     const auto [status, found] = fetchCount(k7167::fetchChanQualQ);
     *count = static_cast<std::int16_t>(found);
-    const double bytes = port_.query(sectDataLeng)[0];
+    const double bytes = sectorBytes();
     port_.errors.reporting(text, [&, found = found] {
         const auto sums = readArea<float>(kChanQualArea, found);
         const auto notCountedArea = readArea<std::uint32_t>(kMeasAreaB, found);
@@ -112,7 +120,7 @@ void Results::fetchRawChanQualQ(std::int16_t* count, double* quality) {
     const CDspCore::Hold held = holdAfterEnd();
     const auto [status, found] = fetchCount(k7167::fetchRawChanQualQ);
     *count = static_cast<std::int16_t>(found);
-    const double bytes = port_.query(sectDataLeng)[0];
+    const double bytes = sectorBytes();
     port_.errors.reporting(text, [&, found = found] {
         const auto sums = readArea<std::int32_t>(kRawChanQualArea, found);
         for (std::size_t i = 0; i < found; ++i)
@@ -134,7 +142,7 @@ void Results::fetchLastChanQualQ(double* quality, std::int32_t* notCounted, std:
     const auto sum = answer.popReturnValue<double>();
     *notCounted = answer.popReturnValue<std::int32_t>();
     *counted = answer.popReturnValue<std::int32_t>();
-    *quality = sum / port_.query(sectDataLeng)[0];
+    *quality = sum / sectorBytes();
 }
 
 std::int32_t Results::fetchRawDataSizeQ() {
@@ -194,7 +202,7 @@ void Results::fetchSectRawDataQ(std::int32_t sector, std::int32_t* positions, st
 
 /// What a data segment writes to a sector. Gives the number of bytes.
 std::int32_t Results::sectRefDataQ(std::int32_t segment, std::int32_t sector, std::int32_t* data) {
-    const auto bytes = static_cast<std::int32_t>(port_.query(sectDataLeng)[0]);
+    const auto bytes = static_cast<std::int32_t>(sectorBytes());
     port_.dsp.dspPoke(kFetchSectNo, toDspWord(sector));
     port_.dsp.dspPoke(kRefReadPos, 0);
     fetchChunks({.command = k7167::sectRefDataQ,

@@ -73,6 +73,7 @@ private:
     using TakeRecord = std::function<void(std::size_t number, const std::int32_t* record)>;
 
     [[nodiscard]] CDspCore::Hold holdAfterEnd();
+    double sectorBytes();
     Fetched fetchCount(const Command& command);
     template <typename Number>
     std::vector<Number> readArea(std::uint32_t address, std::size_t count);

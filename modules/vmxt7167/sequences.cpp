@@ -143,14 +143,13 @@ void Sequences::deleteAll() {
     extWritGateAperSegList.list.deleteSegAll();
 }
 
-/// Nobody sees the module's answer to `go`, so it is asked first whether another session has it measuring.
+/// Another session's measurement would pass for the one that `go` starts, so the module is asked first.
 void Sequences::start(const char* text, const Command& select, Values selection, const Command& go,
                       std::uint32_t value) {
     port_.start(text, [this, &select, selection, &go, value]() -> Status {
         if (port_.dsp.isAnyMeasuring()) return driver_status::kStartIgnored;
         if (const Status status = port_.attempt(select, selection).status()) return status;
-        port_.dsp.dspExec(go.code(), value);
-        return 0;
+        return port_.dsp.dspExec(go.code(), value);
     });
 }
 

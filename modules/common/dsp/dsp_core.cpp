@@ -4,6 +4,7 @@
 #include "modules/common/statuses.h"
 #include "platform/clock.h"
 #include "platform/failure.h"
+#include "platform/recovery.h"
 
 #include <algorithm>
 #include <array>
@@ -39,7 +40,6 @@ struct CDspCore::Exchange {
     std::recursive_mutex mutex; // held at least from sending a command to the end of its answer; guards the next two
     bool unanswered = true;     // the last command may still be at work, also one of a session that is closed
     bool givenUp = false;       // its sender has stopped waiting for it
-    std::atomic<bool> lastCommandStarts = false; // it starts a measurement, and nobody waits for its answer
 
     // An abort must get through while a command hangs, so it has a lock of its own.
     std::mutex startMutex; // guards `starter`; `starts` changes only while that is set
@@ -81,7 +81,7 @@ void CDspCore::chkFWRevision(std::string_view revision, std::size_t count) {
 void CDspCore::awaitLastCommand() {
     if (exchange_->givenUp && (visa_.viIn16(VI_A16_SPACE, kControl) & kBusy)) dspAbort();
     if (exchange_->unanswered) awaitReady(kBusy, kTimeout);
-    exchange_->unanswered = exchange_->givenUp = exchange_->lastCommandStarts = false;
+    exchange_->unanswered = exchange_->givenUp = false;
 }
 
 void CDspCore::send(std::uint32_t command, std::span<const std::uint32_t> parameters) {
@@ -94,10 +94,20 @@ void CDspCore::send(std::uint32_t command, std::span<const std::uint32_t> parame
     visa_.viOut16(VI_A16_SPACE, kControl, kStart);
 }
 
-void CDspCore::dspExec(std::uint32_t command, std::uint32_t value) {
+Status CDspCore::dspExec(std::uint32_t command, std::uint32_t value) {
     const Hold held = hold();
     send(command, {&value, 1});
-    exchange_->lastCommandStarts = true;
+    std::uint16_t bits = 0;
+    awaitModule(kTimeout, [&] {
+        bits = visa_.viIn16(VI_A16_SPACE, kControl) & (kBusy | kMeasuring);
+        return bits != kBusy;
+    });
+    return bits & kMeasuring ? 0 : statusOf(dspPeek(kHeader + kReturnCode));
+}
+
+Status CDspCore::statusOf(std::uint32_t returnCode) const {
+    const auto code = static_cast<std::int16_t>(returnCode);
+    return code == 0 ? 0 : platform::lookUp(codes_.table, code).value_or(codes_.other);
 }
 
 Status CDspCore::exec(std::uint32_t command, std::span<const std::uint32_t> parameters,
@@ -123,8 +133,7 @@ Status CDspCore::exec(std::uint32_t command, std::span<const std::uint32_t> para
         results.resize(count);
         dspReadBlock(kParameters + kShortAnswer, std::span(results).subspan(kShortAnswer));
     }
-    const auto code = static_cast<std::int16_t>(answer[kReturnCode]);
-    return code == 0 ? 0 : platform::lookUp(codes_.table, code).value_or(codes_.other);
+    return statusOf(answer[kReturnCode]);
 }
 
 void CDspCore::dspAbort() { visa_.viOut16(VI_A16_SPACE, kControl, kAbort); }
@@ -136,39 +145,36 @@ Status CDspCore::startOwn(const std::function<Status()>& commands) {
         exchange_->starter = starter;
         exchange_->startEnded.notify_all();
     };
-    const bool wasIdle = !(visa_.viIn16(VI_A16_SPACE, kControl) & (kMeasuring | kBusy));
-    // The module may have started although its answer was lost. No session owns that measurement, so no abort would
-    // end it: it would take the next triggers, and every later start would be refused.
+    if (isStartInDoubt()) dspAbort();
+    const bool wasIdle = !(visa_.viIn16(VI_A16_SPACE, kControl) & kMeasuring);
+    // The module may have started, or be about to, although its answer was lost. That measurement would take the next
+    // triggers, and every later start would be refused. It is this session's until it is known to have stopped.
     const auto takeBack = [&] {
-        try {
-            if (wasIdle && (visa_.viIn16(VI_A16_SPACE, kControl) & kMeasuring)) dspAbort();
-        } catch (const platform::Failure&) {
-            // The caller hears of the first failure.
-        }
+        if (visa_.viIn16(VI_A16_SPACE, kControl) & (kMeasuring | kBusy)) dspAbort();
+        doubtfulStart_ = 0;
     };
+    Status status = 0;
+    platform::FirstError error;
     setStarter(this);
-    try {
-        const Status status = commands();
-        if (status == 0)
-            ownStart_ = ++exchange_->starts;
-        else
-            takeBack();
-        setStarter(nullptr);
-        return status;
-    } catch (...) {
-        takeBack();
-        setStarter(nullptr);
-        throw;
+    error.attempt([&] { status = commands(); });
+    if (status == 0 && !error.occurred()) {
+        ownStart_ = ++exchange_->starts;
+    } else if (wasIdle) {
+        if (error.occurred()) doubtfulStart_ = ++exchange_->starts;
+        platform::ignoreErrors(takeBack);
     }
+    setStarter(nullptr);
+    error.raise();
+    return status;
 }
 
 bool CDspCore::startedLast() const { return ownStart_ == exchange_->starts; }
 
-/// A command at work counts only when it is the one that starts the measurement.
-bool CDspCore::dspMeasuring() {
-    const std::uint16_t bits = exchange_->lastCommandStarts ? kMeasuring | kBusy : kMeasuring;
-    return (visa_.viIn16(VI_A16_SPACE, kControl) & bits) && startedLast();
-}
+bool CDspCore::isSuperseded() const { return ownStart_ != 0 && !startedLast(); }
+
+bool CDspCore::isStartInDoubt() const { return doubtfulStart_ == exchange_->starts; }
+
+bool CDspCore::dspMeasuring() { return (visa_.viIn16(VI_A16_SPACE, kControl) & kMeasuring) && startedLast(); }
 
 bool CDspCore::isAnyMeasuring() {
     const Hold held = hold();
@@ -181,7 +187,8 @@ void CDspCore::abortOwn() {
     // Whose measurement runs is open until the module has answered another session's start.
     exchange_->startEnded.wait(lock, [this] { return !exchange_->starter || exchange_->starter == this; });
     // A start of this session that hangs is ended as well, but not at the cost of what another one puts out.
-    if (startedLast() || (exchange_->starter == this && !(visa_.viIn16(VI_A16_SPACE, kControl) & kMeasuring)))
+    if (startedLast() || isStartInDoubt() ||
+        (exchange_->starter == this && !(visa_.viIn16(VI_A16_SPACE, kControl) & kMeasuring)))
         dspAbort();
 }
 

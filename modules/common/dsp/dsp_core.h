@@ -64,8 +64,8 @@ public:
     using Hold = std::unique_lock<std::recursive_mutex>;
     [[nodiscard]] Hold hold();
 
-    /// Sends a command that starts a measurement, and does not wait for its answer.
-    void dspExec(std::uint32_t command, std::uint32_t value);
+    /// Sends a command that starts a measurement. Gives 0 as soon as the module measures, else its answer.
+    [[nodiscard]] platform::Status dspExec(std::uint32_t command, std::uint32_t value);
     /// Sends a command with one value and gives the module's answer as a status.
     template <typename Number>
     platform::Status dspExecWait(std::uint32_t command, Number value, std::int32_t seconds = kTimeout) {
@@ -84,6 +84,10 @@ public:
     platform::Status startOwn(const std::function<platform::Status()>& commands);
     /// Whether the last measurement that began on the module is this session's.
     bool startedLast() const;
+    /// Whether one has begun, or may have, since this session's last.
+    bool isSuperseded() const;
+    /// Whether the last start was one of this session that failed and could not be taken back: it may be running.
+    bool isStartInDoubt() const;
     /// Whether this session's measurement is running.
     bool dspMeasuring();
     /// Whether anybody's is. The answer lasts as long as the caller's hold.
@@ -102,6 +106,7 @@ public:
 private:
     struct Exchange;
 
+    platform::Status statusOf(std::uint32_t returnCode) const;
     void awaitLastCommand();
     void send(std::uint32_t command, std::span<const std::uint32_t> parameters);
     void awaitReady(std::uint16_t statusBit, std::int32_t seconds);
@@ -109,7 +114,8 @@ private:
     const CVisa& visa_;
     const ReturnCodes codes_;
     const std::shared_ptr<Exchange> exchange_;
-    std::atomic<std::uint64_t> ownStart_ = 0; // the module's count of starts after this session's last one
+    std::atomic<std::uint64_t> ownStart_ = 0;      // the module's count of starts after this session's last one
+    std::atomic<std::uint64_t> doubtfulStart_ = 0; // the same after one that is in doubt
 };
 
 /// One command with its parameters and, after exec(), its results, both in order. It can be filled and run again.

@@ -101,6 +101,31 @@ TEST_F(K7154TwoSessions, NoWayOutOfAFreeRunSpoilsTheNextMeasurement) {
     EXPECT_STATUS(measure(session), 0);
 }
 
+TEST_F(K7154TwoSessions, AFreeRunThatOutlastsItsSessionSpoilsNoMeasurement) {
+    ASSERT_STATUS(vmxt7154_close(session), 0);
+    ASSERT_STATUS(vmxt7154_init("VXI0::5::INSTR", 0, 0, &session), 0); // keeps the bench
+    ASSERT_STATUS(vmxt7154_aper(other, 1e-3), 0);
+    for (const int timeOuts : {1, 2}) {
+        ASSERT_STATUS(vmxt7154_initFrun(other), 0);
+        module().fail(rig::Fault::timeOut, "out A24 0x000006", timeOuts);
+        ASSERT_STATUS(vmxt7154_close(other), 0);
+        ASSERT_STATUS(vmxt7154_init(kResource, 1, 0, &other), 0);
+        ASSERT_STATUS(vmxt7154_initImmSeq(other), 0);
+        std::uint16_t stopCount = 0;
+        ASSERT_STATUS(vmxt7154_peek(other, 2, kStopLow, &stopCount), 0);
+        ASSERT_EQ(stopCount, timeOuts == 1 ? 39999 : 0) << "the former window, or else the new session's own";
+        EXPECT_STATUS(vmxt7154_wai(other), 0);
+    }
+}
+
+TEST_F(K7154TwoSessions, NeitherFetchesTheOthersCounts) {
+    std::int32_t count = 0;
+    ASSERT_STATUS(measure(session), 0);
+    ASSERT_STATUS(measure(other), 0);
+    EXPECT_STATUS(vmxt7154_fetch_Q(session, &count, &count), 0xBFFC0D36);
+    EXPECT_STATUS(measure(session), 0);
+}
+
 TEST_F(K7154TwoSessions, AMeasurementStartsOnlyWhenTheFreeRunIsWhollyOver) {
     // The host hears of a failure in the middle of putting back, and measures at once.
     std::int32_t measured = -1;

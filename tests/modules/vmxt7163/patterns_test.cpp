@@ -49,6 +49,10 @@ TEST_F(K7163, ARefusedBlockPatternPutsTheLastOneBack) {
     ASSERT_STATUS(vmxt7163_blockPatt_Q(session, &bits, kept), 0);
     EXPECT_EQ(std::string(kept, bits), "100000000000000000000000000000001");
 
+    module->fail(rig::Fault::lost, "dsp 1038");
+    EXPECT_LT(vmxt7163_blockPatt(session, 2, "11"), 0);
+    EXPECT_STATUS(vmxt7163_blockPatt(session, 2, "11"), 0) << "the old one can't be freed twice";
+
     const std::string longest(130496, '1');
     ASSERT_STATUS(vmxt7163_blockPatt(session, 130496, longest.c_str()), 0);
     vmxt7163_blockPatt_Q(session, &bits, kept);

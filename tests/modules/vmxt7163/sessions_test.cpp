@@ -48,6 +48,27 @@ TEST_F(K7163TwoSessions, AStartWhoseAnswerIsLostLeavesNothingRunning) {
     }
 }
 
+TEST_F(K7163TwoSessions, AStartThatCouldNotBeTakenBackStaysTheSessionsOwn) {
+    ASSERT_STATUS(vmxt7163_trigCoun(session, -1), 0);
+    for (const auto& [start, command] : {std::pair(&vmxt7163_initImm, "dsp 1070"), {&vmxt7163_initFrun, "dsp 1072"}}) {
+        for (const bool startsAgain : {false, true}) {
+            SCOPED_TRACE(command);
+            module->startLog();
+            module->beforeCommands([this, command] {
+                if (!module->log(command).empty()) module->fail(rig::Fault::timeOut);
+            });
+            EXPECT_STATUS(start(session), 0xBFFF0015);
+            EXPECT_STATUS(vmxt7163_abor(session), 0xBFFF0015) << "the bus is still silent";
+            module->beforeCommands(nullptr);
+            if (startsAgain) {
+                EXPECT_STATUS(start(session), 0);
+            }
+            EXPECT_STATUS(vmxt7163_abor(session), 0);
+            EXPECT_FALSE(isPuttingOut(other));
+        }
+    }
+}
+
 TEST_F(K7163TwoSessions, ASessionWhoseOutputHasEndedStopsNoOther) {
     ASSERT_STATUS(vmxt7163_initImm(session), 0);
     ASSERT_STATUS(vmxt7163_wai(session), 0);

@@ -77,6 +77,29 @@ TEST_F(K7167Definition, TheStateOfTheRegistersDecidesTheFormat) {
     EXPECT_EQ(error(), "byte length setting.");
 }
 
+TEST_F(K7167Definition, AnUpdateThatFailedHalfWayCanBeRepeated) {
+    byteLengths = "<ByteLength ByteLength=\"9\">" + settings(setting("HIGH", 10)) +
+                  "</ByteLength><ByteLength ByteLength=\"12\">" + settings(setting("HIGH", 0)) + "</ByteLength>";
+    write("test.xml");
+    ASSERT_STATUS(select("test"), 0);
+    for (const char* command : {"dsp 620", "dsp 175", "dsp 176"}) {
+        for (const auto& [fault, registerThen, bits] :
+             {std::tuple(rig::Fault::lost, 0, 12), {rig::Fault::refuse, 0xA0, 9}}) {
+            SCOPED_TRACE(command);
+            vmxt7167_readChanReg(session, 5, 7, 0, 0xA0);
+            module->fail(fault, command);
+            EXPECT_LT(vmxt7167_updateState(session), 0);
+            vmxt7167_readChanReg(session, 5, 7, 0, registerThen);
+            module->startLog();
+            ASSERT_STATUS(vmxt7167_updateState(session), 0);
+            EXPECT_EQ(byteLength(), bits);
+            EXPECT_EQ(module->log("dsp 17").size(), 2u) << "preamble and sync mark, in bytes of this length";
+        }
+        vmxt7167_readChanReg(session, 5, 7, 0, 0);
+        ASSERT_STATUS(vmxt7167_updateState(session), 0);
+    }
+}
+
 TEST_F(K7167Definition, AByteLengthWithoutPatternsIsTakenBack) {
     preambles = "";
     write("test.xml");

@@ -144,6 +144,9 @@ TEST_F(K7167Measurement, ABadAnswerNeverReachesTheCallersArrays) {
     module->fail(rig::Fault::refuse, "dsp 400");
     EXPECT_STATUS(vmxt7167_fetchRawChanQual_Q(session, &count, &quality), 0xBFFC0D4A);
     EXPECT_EQ(error(), "in fetchQ()");
+
+    module->fail(rig::Fault::garbage, "dsp 313");
+    EXPECT_STATUS(vmxt7167_fetchRawChanQual_Q(session, &count, &quality), 0xBFFC0D40) << "no quality for each byte";
 }
 
 TEST_F(K7167Measurement, ReadDataAreTheWrittenDataWithTheRecordedErrors) {
@@ -288,6 +291,18 @@ TEST_F(K7167Measurement, FreeRunsGoOnUntilTheyAreAborted) {
     EXPECT_STATUS(vmxt7167_wai(session), 0);
     EXPECT_STATUS(vmxt7167_execWrit(session, 3), 0xBFFC0D48);
     EXPECT_STATUS(vmxt7167_execWrit(session, 4), 0xBFFC0D13);
+}
+
+TEST_F(K7167Measurement, AStartThatIsRefusedOrUnansweredFailsAndLeavesNothingRunning) {
+    for (const auto& [start, command] : {std::pair(&vmxt7167_execRead, "dsp 652"), {&vmxt7167_frunWrit, "dsp 653"}}) {
+        for (const auto& [fault, status] :
+             {std::pair(rig::Fault::refuse, 0xBFFC0D4A), {rig::Fault::timeOut, 0xBFFC0D20}}) {
+            module->fail(fault, command);
+            ASSERT_STATUS(start(session, dataSegment), status);
+            EXPECT_STATUS(start(session, dataSegment), 0);
+            EXPECT_STATUS(vmxt7167_abor(session), 0);
+        }
+    }
 }
 
 TEST(K7167Sessions, OpenMeasureAbortAndCloseOnManyThreads) {

@@ -49,6 +49,17 @@ TEST_F(K7167TwoSessions, AStartIsRefusedWhileTheOtherMeasuresAndNotForItsCommand
     }
 }
 
+TEST_F(K7167TwoSessions, NeitherFetchesTheOthersResults) {
+    std::int32_t size = 0;
+    for (const auto& [first, second] : {std::pair(session, other), {other, session}}) {
+        for (const std::uint32_t own : {first, second}) {
+            ASSERT_STATUS(vmxt7167_execRead(own, segment), 0);
+            ASSERT_STATUS(vmxt7167_fetchRawDataSize_Q(own, &size), 0);
+        }
+        EXPECT_STATUS(vmxt7167_fetchRawDataSize_Q(first, &size), 0xBFFC0D40);
+    }
+}
+
 TEST_F(K7167TwoSessions, CallsOfSeveralExchangesDoNotMix) {
     auto work = [](std::uint32_t own, std::int32_t first) {
         std::vector<std::int32_t> addresses(8), values(8), read(8);
