@@ -60,6 +60,7 @@ void SpectrumDriver::setAperture(const SetTime& function, double seconds, Where 
 
 void SpectrumDriver::send(const SetTime& function, std::optional<double>& sent, double seconds, Where where) {
     if (!present() || sent == seconds) return;
+    sent.reset();
     call(function, where)(seconds);
     sent = seconds;
 }

@@ -3,7 +3,12 @@
 namespace core {
 
 SequencerContext::SequencerContext(CSysModule& system) : system(system) {
-    run.setExecFunc([](void* sequence, void*) { static_cast<CTestSeqBase*>(sequence)->exec(); }, nullptr);
+    run.setExecFunc(
+        [](void* sequence, void* system) {
+            static_cast<CSysModule*>(system)->catchUp();
+            static_cast<CTestSeqBase*>(sequence)->exec();
+        },
+        &system);
     run.setAborFunc([](void* sequence, void*) { static_cast<CTestSeqBase*>(sequence)->abor(); }, nullptr);
 }
 

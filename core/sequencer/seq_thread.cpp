@@ -140,6 +140,11 @@ void CSeqThread::waiAbor(std::uint32_t milliseconds) {
         kSource.raise(kTimeout, "waiAbor() timeout.", "waiAbor()");
 }
 
+void CSeqThread::failAbort(const CTestErrorInfo& error) {
+    const Lock lock(mutex_);
+    state_.abortError = error;
+}
+
 CSeqThread::Lock CSeqThread::lockOutsideRun() const {
     Lock lock(mutex_);
     if (state_.insideRun()) kSource.raise(tkr7300_ERROR_INTERNAL, "Sequeunce is in Progress", kFunction);
@@ -166,6 +171,7 @@ void CSeqThread::abortRun(Lock& lock) {
     changed_.wait(lock, [&] { return over() || mustStopHardware(); });
     if (!over()) stopHardware(lock);
     changed_.wait(lock, over);
+    if (state_.abortError.qryCode() != 0) throw state_.abortError;
 }
 
 void CSeqThread::stopHardware(Lock& lock) {

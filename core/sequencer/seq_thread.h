@@ -60,6 +60,8 @@ public:
     void seqWaitStart() override;
     void seqWaitStop() override;
     void waiAbor(std::uint32_t milliseconds);
+    /// The hardware could not be stopped: an abort that waits for this run fails with the error.
+    void failAbort(const CTestErrorInfo& error);
 
 private:
     using Lock = std::unique_lock<std::mutex>;
@@ -83,7 +85,7 @@ private:
         bool terminate = false;
         std::thread::id runner;  // who executes the run
         std::thread::id stopper; // who is in the abort call-back
-        CTestErrorInfo lastError;
+        CTestErrorInfo lastError, abortError;
 
         bool idle() const { return !running && !resultOwed && stopper == std::thread::id{}; }
         bool insideRun() const { return runner == std::this_thread::get_id() || stopper == std::this_thread::get_id(); }

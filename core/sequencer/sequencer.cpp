@@ -25,6 +25,7 @@ void CTkr7300Seq::init() {
 
 void CTkr7300Seq::reset() {
     abort();
+    context.environment.reset();
     patterns.create();
     bertPatterns.create();
     write.reset();

@@ -13,20 +13,26 @@ T answer(const CBertModule& module, void (CBertModule::*query)(T*) const, T abse
 
 } // namespace
 
-// Kept settings. A refused one leaves the former value.
+// Kept settings. One that fails leaves the former value.
 
 void CSysModule::setBertTrigDel(double delay) {
-    if (qryBertTrigDelaySupport()) CBertModule::setBertTrigDel(delay);
+    if (qryBertTrigDelaySupport())
+        change([&] { CBertModule::setBertTrigDel(delay); },
+               [this] { CBertModule::setBertTrigDel(bert_.triggerDelay); });
     bert_.triggerDelay = delay;
 }
 
 void CSysModule::setBertGatePeriod(double period) {
-    if (qryBertGateSettingSupport()) CBertModule::setBertGatePeriod(period);
+    if (qryBertGateSettingSupport())
+        change([&] { CBertModule::setBertGatePeriod(period); },
+               [this] { CBertModule::setBertGatePeriod(bert_.gatePeriod); });
     bert_.gatePeriod = period;
 }
 
 void CSysModule::setBertWritGate(double delay, double aperture) {
-    if (qryBertGateSettingSupport()) CBertModule::setBertWritGate(delay, aperture);
+    if (qryBertGateSettingSupport())
+        change([&] { CBertModule::setBertWritGate(delay, aperture); },
+               [this] { CBertModule::setBertWritGate(bert_.write.delay, bert_.write.aperture); });
     bert_.write = {delay, aperture};
 }
 
@@ -36,7 +42,9 @@ void CSysModule::qryBertWritGate(double* delay, double* aperture) const {
 }
 
 void CSysModule::setBertReadGate(double delay, double aperture) {
-    if (qryBertGateSettingSupport()) CBertModule::setBertReadGate(delay, aperture);
+    if (qryBertGateSettingSupport())
+        change([&] { CBertModule::setBertReadGate(delay, aperture); },
+               [this] { CBertModule::setBertReadGate(bert_.read.delay, bert_.read.aperture); });
     bert_.read = {delay, aperture};
 }
 
@@ -45,13 +53,27 @@ void CSysModule::qryBertReadGate(double* delay, double* aperture) const {
     *aperture = bert_.read.aperture;
 }
 
+// The driver keeps these two.
+void CSysModule::setBertSyncWindow(double width) {
+    change([&] { CBertModule::setBertSyncWindow(width); },
+           [this] { CBertModule::setBertSyncWindow(qryBertSyncWindow()); });
+}
+
+void CSysModule::setBertSectTrigEnableDelay(double delay) {
+    change([&] { CBertModule::setBertSectTrigEnableDelay(delay); },
+           [this] { CBertModule::setBertSectTrigEnableDelay(qryBertSectTrigEnableDelay()); });
+}
+
 void CSysModule::setBertReadErrRep(std::int32_t count) {
-    if (count != bert_.readErrorRepetition) CBertModule::setBertReadErrRep(count);
+    if (count != bert_.readErrorRepetition)
+        change([&] { CBertModule::setBertReadErrRep(count); },
+               [this] { CBertModule::setBertReadErrRep(bert_.readErrorRepetition); });
     bert_.readErrorRepetition = count;
 }
 
 void CSysModule::setBertErrThr(double threshold) {
-    if (threshold != bert_.errorThreshold) setBertErrThreshold(threshold);
+    if (threshold != bert_.errorThreshold)
+        change([&] { setBertErrThreshold(threshold); }, [this] { setBertErrThreshold(bert_.errorThreshold); });
     bert_.errorThreshold = threshold;
 }
 

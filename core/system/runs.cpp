@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace core {
 
@@ -63,9 +64,9 @@ void CSysModule::setupModOptSa(CTestSequenceId* id, double delay, double apertur
 /// An analyser is slow to talk to, so it hears only of what changes.
 void CSysModule::changeGate(Gate& gate, Gate wanted, void (ModuleSet::*setDelay)(double),
                             void (ModuleSet::*setAperture)(double)) {
-    if (wanted.delay != gate.delay) (this->*setDelay)(wanted.delay);
+    if (wanted.delay != std::exchange(gate.delay, kUnknown)) (this->*setDelay)(wanted.delay);
     gate.delay = wanted.delay;
-    if (wanted.aperture != gate.aperture) (this->*setAperture)(wanted.aperture);
+    if (wanted.aperture != std::exchange(gate.aperture, kUnknown)) (this->*setAperture)(wanted.aperture);
     gate.aperture = wanted.aperture;
 }
 

@@ -144,6 +144,7 @@ ModuleWritDataPolModeType CSysModule::qryWritDataPolMode() const {
 
 void CSysModule::setOutputState(std::uint16_t on) {
     if (!on) return followedBy([&] { setSsIfCurrStat(0); }, [&] { setDatGenOutpStat(0); });
+    catchUp();
     setSsIfCurrStat(on);
     setDatGenOutpStat(on);
 }

@@ -26,10 +26,20 @@ void CSysModule::close(int count, RsrcType* records) {
     closeModules(std::span(records, std::max(count, 0)));
 }
 
+void CSysModule::catchUp() {
+    for (; !owed_.empty(); owed_.erase(owed_.begin()))
+        owed_.front()();
+}
+
+void CSysModule::change(const std::function<void()>& sendNew, const std::function<void()>& sendKept) {
+    undoingOnFailure(sendNew, [&] { undoingOnFailure(sendKept, [&] { owe(sendKept); }); });
+}
+
 // The steps that tolerate an error let the system open with a head amplifier that is unknown or has lost its
 // calibration, so that the user can load a definition for it.
 void CSysModule::setDefault() {
     setUpdateHeadAmpInfoCallback(nullptr, nullptr);
+    owed_.clear();
     timing_ = {};
     corrections_ = {};
     levels_ = {};

@@ -8,8 +8,10 @@
 #include "platform/text.h"
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <optional>
+#include <vector>
 
 namespace core {
 
@@ -22,6 +24,10 @@ public:
     void reset(int count, RsrcType* records);
     /// Closes every module, then throws the first failure.
     void close(int count, RsrcType* records);
+    /// For a step that has failed, and without which the modules are not as this object believes. catchUp() does all
+    /// of them, and fails with the first that fails again; it comes before each run and before the currents go on.
+    void owe(std::function<void()> step) { owed_.push_back(std::move(step)); }
+    void catchUp();
 
     // The head amplifier and the paths to it (signal_path.cpp). Texts hold 256 characters.
 
@@ -258,6 +264,8 @@ public:
     void qryBertWritGate(double* delay, double* aperture) const override;
     void setBertReadGate(double delay, double aperture);
     void qryBertReadGate(double* delay, double* aperture) const;
+    void setBertSyncWindow(double width);
+    void setBertSectTrigEnableDelay(double delay);
     void setBertReadErrRep(std::int32_t count) override;
     std::int32_t qryBertReadErrRep() const override { return bert_.readErrorRepetition; }
     void setBertErrThr(double threshold) override;
@@ -354,6 +362,9 @@ private:
         Gate write, read;
     };
 
+    /// A change that fails may have reached its module. Then `sendKept` puts back what is kept, at once or as owed.
+    void change(const std::function<void()>& sendNew, const std::function<void()>& sendKept);
+
     void setDefault();
     void setReadChannelDefault();
     void setHeadDefault();
@@ -386,6 +397,8 @@ private:
     void moveHeadLoader(std::uint16_t load);
     static std::int32_t spinstandElement(std::int32_t element);
     static void requireTriggered(InstrType instrument);
+    void sendTriggerPort(InstrType instrument, ModuleTrigLineType line);
+    void changeMainTriggerDelay(double delay);
     void changeGate(Gate& gate, Gate wanted, void (ModuleSet::*setDelay)(double),
                     void (ModuleSet::*setAperture)(double));
 
@@ -406,6 +419,7 @@ private:
     Gate saGate_, optSaGate_; // as the analysers have them
     std::int32_t waveOverSampleRate_ = 4, waveAverage_ = 20;
     ReadChannel bert_;
+    std::vector<std::function<void()>> owed_;
 };
 
 } // namespace core

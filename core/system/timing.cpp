@@ -17,13 +17,6 @@ constexpr double kRevolutionOverlap = 1e-5; // of a gate that goes all round
 // The head interface's lines to its own parts, and the one that starts the read channel's measurement.
 constexpr ModuleTrigLineType kHeadPositionLine{10}, kWriteCurrentLine{11}, kSenseStimulusLine{12}, kMeasurementLine{16};
 
-/// A sequence sends its delay only when that differs from the one remembered here. So a change that fails half-way is
-/// taken back, or the next write could begin early and run over the marks at the start of the revolution.
-void changeMainTriggerDelay(CSsIfModule& headInterface, double from, double to) {
-    undoingOnFailure([&] { headInterface.setSsIfMainTriggerDelay(to); },
-                     [&] { headInterface.setSsIfMainTriggerDelay(from); });
-}
-
 } // namespace
 
 // Spindle speed
@@ -131,13 +124,20 @@ void CSysModule::calcGateTiming(int sectors, GateMode mode, double minDelay, dou
 
 // Trigger delays
 
+/// A sequence sends its delay only when that differs from the one remembered here. So a change that fails half-way is
+/// taken back, or the next write could begin early and run over the marks at the start of the revolution.
+void CSysModule::changeMainTriggerDelay(double delay) {
+    change([&] { setSsIfMainTriggerDelay(delay); },
+           [this] { setSsIfMainTriggerDelay(timing_.triggerDelay + timing_.indexDelay); });
+}
+
 void CSysModule::setTriggerDelay(double delay) {
-    changeMainTriggerDelay(*this, timing_.triggerDelay + timing_.indexDelay, delay + timing_.indexDelay);
+    changeMainTriggerDelay(delay + timing_.indexDelay);
     timing_.triggerDelay = delay;
 }
 
 void CSysModule::setIndexTriggerDelay(double delay) {
-    changeMainTriggerDelay(*this, timing_.triggerDelay + timing_.indexDelay, timing_.triggerDelay + delay);
+    changeMainTriggerDelay(timing_.triggerDelay + delay);
     timing_.indexDelay = delay;
 }
 
@@ -183,12 +183,19 @@ void CSysModule::requireTriggered(InstrType instrument) {
 
 void CSysModule::setTriggerPort(InstrType instrument, ModuleTrigLineType line) {
     requireTriggered(instrument);
+    change([&] { sendTriggerPort(instrument, line); },
+           [this, instrument] {
+               if (triggerPorts_.contains(instrument)) sendTriggerPort(instrument, triggerPorts_[instrument]);
+           });
+    triggerPorts_[instrument] = line;
+}
+
+void CSysModule::sendTriggerPort(InstrType instrument, ModuleTrigLineType line) {
     if (instrument == InstrType::dataGenerator) setDatGenTrigPort(line);
     if (instrument == InstrType::parametric) setParamTrigPort(line);
     if (instrument == InstrType::readChannel) qryBertArmingSupport() ? setBertArmPort(line) : setBertTrigPort(line);
     if (instrument == InstrType::spectrumAnalyser) setSaTrigPort(line);
     if (instrument == InstrType::dualCounter) setDualCounArmPort(line);
-    triggerPorts_[instrument] = line;
 }
 
 ModuleTrigLineType CSysModule::qryTriggerPort(InstrType instrument) const {

@@ -64,7 +64,8 @@ int32_t tkr7300_eraseWideBand(uint32_t session, double range, double pitch);
 int32_t tkr7300_eraseWideBand2(uint32_t session, double range, double pitch);
 
 /* A free-running write returns at once and goes on until it is aborted, as by nearly any other call. The second
-   function is tkr7300_abort under another name. */
+   function is tkr7300_abort under another name. When the write can't be stopped, the call that aborts it fails and
+   the output is switched off; it can be switched on again once the data generator has stopped. */
 int32_t tkr7300_initiateFreeRunWrite(uint32_t session);
 int32_t tkr7300_abortFreeRunWrite(uint32_t session);
 

@@ -171,6 +171,26 @@ TEST_F(CapiWriting, AFreeRunGoesOnUntilItIsAborted) {
     EXPECT_EQ(tracksAt({0}), "#");
 }
 
+TEST_F(CapiWriting, AFreeRunWhoseStopFailsWritesNoOtherTrack) {
+    const auto generator = rig::instrument(kDataGenerator);
+    ASSERT_STATUS(tkr7300_initiateFreeRunWrite(session), 0);
+    generator->fail(rig::Fault::refuse, "dsp 1073");
+    EXPECT_STATUS(tkr7300_abortFreeRunWrite(session), 0);
+    ASSERT_STATUS(tkr7300_track(session, 2000), 0);
+    EXPECT_EQ(tracksAt({0}), ".");
+
+    // The currents stay off until it has been stopped.
+    ASSERT_STATUS(tkr7300_initiateFreeRunWrite(session), 0) << nextError().text;
+    generator->fail(rig::Fault::refuse, "dsp 1073", 3);
+    const std::int32_t refusal = tkr7300_abortFreeRunWrite(session);
+    ASSERT_LT(refusal, 0);
+    EXPECT_EQ(read(tkr7300_outputState_Q), 0);
+    ASSERT_STATUS(tkr7300_track(session, 3000), 0);
+    EXPECT_EQ(tkr7300_outputState(session, 1), refusal);
+    ASSERT_STATUS(tkr7300_outputState(session, 1), 0);
+    EXPECT_EQ(tracksAt({0}), ".");
+}
+
 TEST_F(CapiWriting, AnImmediateTriggerRaisesItsLineOnceAndLeavesTheRoutingAlone) {
     std::mutex mutex; // guards raised
     std::vector<rig::Lines> raised;

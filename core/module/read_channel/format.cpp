@@ -30,6 +30,13 @@ std::int16_t codeUpTo(std::int32_t last, std::int32_t code) {
 std::int16_t encodingCode(std::int32_t encoding) { return codeUpTo(18, encoding); }
 std::int16_t qryBertPrecPatType(BertPrecPatType pattern) { return codeUpTo(3, static_cast<std::int32_t>(pattern)); }
 
+/// For the answers that size buffers, and by which error rates are divided.
+template <typename Size>
+Size aboveZero(const ModuleDriver& driver, Size size, ModuleDriver::Where where = {}) {
+    if (size <= 0) driver.raise(tkr7300_ERROR_DATA_CORRUPT, where);
+    return size;
+}
+
 } // namespace
 
 void CBertModule::freeBertPat(std::int16_t* pattern) {
@@ -103,9 +110,11 @@ void CBertModule::qryBertErasFreqRange(double* min, double* max) const {
 }
 
 void CBertModule::setBertSectCoun(std::int32_t sectors) { driver_.call(BOTH(sectCoun))(sectors); }
-std::int32_t CBertModule::qryBertSectCoun() const { return driver_.query(BOTH(sectCoun_Q), 32)(); }
+std::int32_t CBertModule::qryBertSectCoun() const { return aboveZero(driver_, driver_.query(BOTH(sectCoun_Q), 32)()); }
 void CBertModule::setBertSectDataLeng(std::int32_t length) { driver_.call(BOTH(sectDataLeng))(length); }
-std::int32_t CBertModule::qryBertSectDataLeng() const { return driver_.query(BOTH(sectDataLeng_Q), 1000)(); }
+std::int32_t CBertModule::qryBertSectDataLeng() const {
+    return aboveZero(driver_, driver_.query(BOTH(sectDataLeng_Q), 1000)());
+}
 void CBertModule::setBertSectPrePattLeng(std::int32_t length) { driver_.call(BOTH(sectPrePattLeng))(length); }
 std::int32_t CBertModule::qryBertSectPrePattLeng() const { return driver_.query(BOTH(sectPrePattLeng_Q), 100)(); }
 void CBertModule::setBertTracPrePattLeng(std::int32_t length) { driver_.call(OLDER_ONLY(tracPrePattLeng))(length); }
@@ -115,7 +124,7 @@ std::int32_t CBertModule::qryBertTracPrePattLeng() const {
 void CBertModule::setBertGapLeng(std::int32_t length) { driver_.call(OLDER_ONLY(gapLeng))(length); }
 std::int32_t CBertModule::qryBertGapLeng() const { return driver_.query(OLDER_ONLY(gapLeng_Q), 30)(); }
 std::int32_t CBertModule::qryBertSectByteCoun() const { return driver_.query(BOTH(sectByteCoun_Q), 512)(); }
-std::int16_t CBertModule::qryBertByteLeng() const { return driver_.query(BOTH(byteLeng_Q), 8)(); }
+std::int16_t CBertModule::qryBertByteLeng() const { return aboveZero(driver_, driver_.query(BOTH(byteLeng_Q), 8)()); }
 std::int16_t CBertModule::qryBertPrePattRepPer() const { return driver_.query(BOTH(prePattRepPer_Q), 2)(); }
 
 void CBertModule::setBertSectStat(std::int16_t sector, std::uint16_t on) {

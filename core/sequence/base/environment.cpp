@@ -48,12 +48,16 @@ CTestEnvironment::~CTestEnvironment() { assert(objects_.empty()); }
 void CTestEnvironment::init(ISysModule* system, ISeqThread* thread) {
     system_ = system;
     thread_ = thread;
+    reset();
+}
+
+void CTestEnvironment::reset() {
     ampGain = 1.0;
     headRadius = 0.0;
     rpm = 1;
     erasFreq = 1.0;
-    bertRepetitions_ = system->qryBertReadErrRep();
-    bertErrorThreshold_ = system->qryBertErrThr();
+    bertRepetitions_ = system_->qryBertReadErrRep();
+    bertErrorThreshold_ = system_->qryBertErrThr();
 }
 
 // The list of objects

@@ -38,6 +38,8 @@ public:
 
     /// Parameters can be made before this; patterns, segments and sequences ask the aggregate when they are made.
     void init(ISysModule* system, ISeqThread* thread);
+    /// Forgets what it has heard of the system's settings, which a reset has replaced.
+    void reset();
     ISysModule& system() const { return *system_; }
     /// May be null.
     ISeqThread* thread() const { return thread_; }

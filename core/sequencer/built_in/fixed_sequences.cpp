@@ -106,22 +106,35 @@ void CFreeRunWritSeq::exec() {
     system_.headPosImm(0.0);
     const bool outputWasOn = system_.qryOutputState() != 0;
 
-    bool writing = false;
+    bool mayWrite = false;
     FirstError errors;
     errors.attempt([&] {
         if (!outputWasOn) system_.setOutputState(1);
         system_.setSensCurrPolMode(system_.qryDefaultSensCurrPolMode());
         system_.writCurrImm(context_.writeCurrent.qryValue());
         system_.sensCurrImm(senseStimulus());
+        mayWrite = true;
         system_.initFreeRunWrit(context_.bitRate.qryValue(), pattern_.qryDatGenDatPatId(), delays[0], delays[1],
                                 delays[2], delays[3]);
-        writing = true;
         const HardwareWait waiting(context_.run);
         context_.run.waiAbor(CSeqThread::kNoLimit);
     });
     if (!outputWasOn) errors.attempt([&] { system_.setOutputState(0); });
-    if (writing) errors.attempt([&] { system_.aborFreeRunWrit(); });
+    if (mayWrite)
+        errors.attempt([&] { undoingOnFailure([&] { system_.aborFreeRunWrit(); }, [&] { insistOnStop(); }); });
     errors.raise();
+}
+
+/// A write that goes on would overwrite every track that the head comes to.
+void CFreeRunWritSeq::insistOnStop() {
+    const auto stop = [&system = system_] { system.datGenAbor(); };
+    try {
+        stop();
+    } catch (const CTestErrorInfo& error) {
+        ignoreErrors([&] { system_.setOutputState(0); });
+        system_.owe(stop);
+        context_.run.failAbort(error);
+    }
 }
 
 CSegmentWriteSeq::CSegmentWriteSeq(SequencerContext& context, const CTestDataPattern& pattern, const Setup& setup)

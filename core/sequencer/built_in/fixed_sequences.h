@@ -63,6 +63,9 @@ public:
     CFreeRunWritSeq(SequencerContext& context, const CTestDataPattern& pattern) : FixedSequence(context, pattern) {}
     void exec() override;
     void abor() override {}
+
+private:
+    void insistOnStop();
 };
 
 class CSegmentWriteSeq final : public FixedSequence {

@@ -179,6 +179,20 @@ TEST_F(CapiErrorRate, TheCountsOfASetUpOutlastAMicroTrack) {
     EXPECT_LT(std::get<0>(read(tkr7300_BER_ber_Q)), std::get<0>(before.first) / 10);
 }
 
+TEST_F(CapiErrorRate, TheErrorThresholdActsAgainAfterAReset) {
+    for (int round = 0; round < 2; ++round) {
+        Values offsets(3);
+        succeeds(tkr7300_BER_berMeasByteCount(session, 1e5));
+        succeeds(tkr7300_BER_errorThreshold(session, 1e-3));
+        succeeds(tkr7300_BER_measureTrackProfile(session, 0, kBerFunction, 3, 1e-6, 1));
+        EXPECT_THAT(array(3, tkr7300_BER_trackProfileData_Q, kBerData, offsets.data()),
+                    testing::ElementsAre(1, testing::Lt(1e-4), 1));
+        succeeds(tkr7300_reset(session, statuses));
+        driveOn();
+        prepareChannel();
+    }
+}
+
 TEST_F(CapiErrorRate, TheLargestJobsFitIntoTheModules) {
     const Values distances(101, 2e-6);
     const std::vector<std::int32_t> addresses{1, 2, 3, 4, 5}, msbs(5, 7), zeros(500);
@@ -246,6 +260,14 @@ TEST_F(CapiOlderChannel, ASweepFindsTheBestValueAndTheOptimisationKeepsIt) {
     EXPECT_EQ(filter(), 10);
     EXPECT_THAT(rate(0), near(1e-6, 0.15));
     EXPECT_THAT(quality(), near(mistuned / 1.86, 0.05));
+}
+
+// The head moves on only after all revolutions of a point. The rates are 1.86 times those of a tuned channel.
+TEST_F(CapiOlderChannel, EachPointOfAProfileIsReadAtItsOffset) {
+    succeeds(tkr7300_BER_berMeasByteCount(session, 2e7));
+    EXPECT_THAT(bathtub(), Pointwise(DoubleNear(0.08), Values{-3.73, -4.73, -5.73, -4.73, -3.73, -2.73, -1.76}));
+    succeeds(tkr7300_readTrackOffset(session, 0));
+    EXPECT_THAT(curve747(), Pointwise(DoubleNear(0.02), Values{1.365, 0.92, 0.43, 0, 0}));
 }
 
 TEST_F(CapiOlderChannel, TheHistogramCountsTheErrors) {

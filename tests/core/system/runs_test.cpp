@@ -142,6 +142,12 @@ TEST_F(CoreSystemRuns, AnalyserHearsOfItsGateOnlyWhenThatChanges) {
     reset();
     commands();
     EXPECT_EQ(setUp(0.003), whole);
+    during = [](const std::string& call) {
+        if (call.find("0.004") != call.npos) throw CTestErrorInfo(tkr7300_ERROR_HARD, "", "", "", 0);
+    };
+    EXPECT_THROW(setUp(0.004), CTestErrorInfo);
+    commands();
+    EXPECT_EQ(setUp(0.003), whole - 1) << "it may have taken the other one";
 
     EXPECT_ERROR(system.setupModSa(&sequence, 0, 1, 1e4, 1, 0, 1e7, 1e7, 0, SaDetType{0}, 1), 0x80001003,
                  "SA Sweep Frequency");
