@@ -37,7 +37,7 @@ int32_t tkr7300_trackOffsetCompValue_Q(uint32_t session, double* offset);
    position error, which is positive when the head has moved to higher offsets. Correcting and measuring need a
    reference of the present pattern, position and profile (tkr7300_ERROR_CAL_DATA_CORRUPT), and fail with
    tkr7300_ERROR_CAL_FAILED when the reader does not hear both sides, or hears less than 0.7 of what the reference did
-   there. All wait for their end. */
+   there: after lowering the sense stimulus, write the pattern again. All wait for their end. */
 int32_t tkr7300_writeTrackOffsetCompPattern(uint32_t session);
 int32_t tkr7300_trackOffsetCompPatternAuto(uint32_t session);
 int32_t tkr7300_executeTrackOffsetComp(uint32_t session);

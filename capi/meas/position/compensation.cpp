@@ -46,7 +46,7 @@ void CTrackOffsetCompensation::writePattern() {
     const Shape shape = wanted();
     requireWithinReach(meas_.core, shape.position, shape.pattern.offset);
     marks_.reset();
-    Marks(meas_, layoutOf(meas_, shape.pattern)).write(shape.position, shape.profile.range);
+    erasedLevel_ = Marks(meas_, layoutOf(meas_, shape.pattern)).write(shape.position, shape.profile.range);
     measureReference();
 }
 
@@ -55,8 +55,8 @@ void CTrackOffsetCompensation::writePatternAuto() {
     trial.pattern.offset = 0;
     marks_.reset();
     Marks burst(meas_, layoutOf(meas_, trial.pattern));
-    burst.write(trial.position, trial.profile.range);
-    burst.measureReference(trial.position, trial.profile.range, trial.profile.points);
+    const double erasedLevel = burst.write(trial.position, trial.profile.range);
+    burst.measureReference(trial.position, trial.profile.range, trial.profile.points, erasedLevel);
 
     std::vector<double> amplitudes;
     for (const MarkLevels& levels : burst.reference()->levels)
@@ -72,7 +72,7 @@ void CTrackOffsetCompensation::measureReference() {
     marks_.reset();
     shape_ = wanted();
     marks_.emplace(meas_, layoutOf(meas_, shape_.pattern));
-    marks_->measureReference(shape_.position, shape_.profile.range, shape_.profile.points);
+    marks_->measureReference(shape_.position, shape_.profile.range, shape_.profile.points, erasedLevel_);
 }
 
 Marks& CTrackOffsetCompensation::referenced() {

@@ -6,6 +6,7 @@
 #include "capi/meas/position/marks.h"
 
 #include <cstdint>
+#include <limits>
 #include <optional>
 
 namespace capi {
@@ -42,7 +43,8 @@ private:
     Marks& referenced();
 
     CTkr7300MeasBase& meas_;
-    Shape shape_{}; // of the marks
+    Shape shape_{};                                                // of the marks
+    double erasedLevel_ = std::numeric_limits<double>::infinity(); // until this session writes a pattern
     std::optional<Marks> marks_;
 };
 

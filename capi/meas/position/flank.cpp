@@ -15,12 +15,9 @@ constexpr double kLeastDecibelsToAMark = 3;
 /// Of the two levels that the reference has for the same signal. With less, the marks have been erased, or the head is
 /// on the far side of one, where the signal falls again.
 constexpr double kLeastShareHeard = 0.7;
-/// Of the two levels at the balance. A reference that falls below it has left both marks behind.
-constexpr double kShareOfNoMarks = 0.1;
 /// A level that is less far above the noise holds more of that than of its mark.
 constexpr double kLeastTimesTheNoise = 1.5;
-/// Of the way from the middle to a mark. So far a short flank is taken to go on straight; further out the other mark
-/// sinks into the noise.
+/// Of the way from the middle to a mark. So far a short flank is taken to go on straight; further out it bends.
 constexpr double kFurthestGuess = 0.5;
 
 } // namespace
@@ -35,8 +32,11 @@ void MarkProfile::copyTo(double* offsetArray, double* firstArray, double* second
     std::ranges::transform(levels, secondArray, &MarkLevels::second);
 }
 
-std::optional<Flank> Flank::of(const MarkProfile& profile, double distance) {
+std::optional<Flank> Flank::of(const MarkProfile& profile, double distance, double erasedLevel) {
     const std::vector<MarkLevels>& levels = profile.levels;
+    // Where the erasure has failed to clear the place, the faintest level of the profile is nearer to the noise.
+    const double noise = std::min(erasedLevel, std::ranges::min(levels, {}, &MarkLevels::weaker).weaker());
+    const double leastLevel = kLeastTimesTheNoise * noise;
     // A step leads from its point to the next.
     const auto isSteep = [&](std::size_t step) {
         const double run = profile.offsets[step + 1] - profile.offsets[step];
@@ -56,20 +56,21 @@ std::optional<Flank> Flank::of(const MarkProfile& profile, double distance) {
     if (!crossing) return std::nullopt;
 
     std::size_t first = *crossing, last = *crossing + 1;
-    while (first > 0 && isSteep(first - 1))
+    while (first > 0 && isSteep(first - 1) && levels[first - 1].weaker() >= leastLevel)
         --first;
-    while (last + 1 < levels.size() && isSteep(last))
+    while (last + 1 < levels.size() && isSteep(last) && levels[last + 1].weaker() >= leastLevel)
         ++last;
 
     std::vector<double> sums(levels.size());
     std::ranges::transform(levels, sums.begin(), &MarkLevels::sum);
-    Flank flank(Curve(profile.offsets, sums));
+    Flank flank(Curve(profile.offsets, sums), leastLevel);
     for (std::size_t i = first; i <= last; ++i)
         flank.points_.push_back({profile.offsets[i], levels[i].decibels()});
-    flank.reach_ = {std::min(profile.offsets[first], flank.balance() - kFurthestGuess * distance),
-                    std::max(profile.offsets[last], flank.balance() + kFurthestGuess * distance)};
-    const MarkLevels faintest = std::ranges::min(levels, {}, &MarkLevels::sum);
-    if (faintest.sum() < kShareOfNoMarks * sumAtBalance) flank.noise_ = faintest.weaker();
+    // It really ends somewhere on the way to the next point of the profile.
+    const double below = profile.offsets[first > 0 ? first - 1 : first];
+    const double above = profile.offsets[std::min(last + 1, levels.size() - 1)];
+    flank.reach_ = {std::min(below, flank.balance() - kFurthestGuess * distance),
+                    std::max(above, flank.balance() + kFurthestGuess * distance)};
     return flank;
 }
 
@@ -82,8 +83,7 @@ double Flank::offsetAt(double decibels) const {
 
 std::optional<double> Flank::positionError(const MarkLevels& heard) const {
     const double offset = offsetAt(heard.decibels());
-    if (!reach_.holds(offset) || heard.sum() < kLeastShareHeard * sums_.at(offset) ||
-        heard.weaker() < kLeastTimesTheNoise * noise_)
+    if (!reach_.holds(offset) || heard.sum() < kLeastShareHeard * sums_.at(offset) || heard.weaker() < leastLevel_)
         return std::nullopt;
     return offset - balance();
 }

@@ -36,7 +36,8 @@ struct MarkProfile {
 class Flank {
 public:
     /// None when the marks, which lie `distance` from their middle, are not both heard at any place of the profile.
-    static std::optional<Flank> of(const MarkProfile&, double distance);
+    /// The erased level is what the reader heard there before they were written.
+    static std::optional<Flank> of(const MarkProfile&, double distance, double erasedLevel);
 
     /// The offset at which the two were equally strong.
     double balance() const { return offsetAt(0); }
@@ -44,13 +45,13 @@ public:
     std::optional<double> positionError(const MarkLevels&) const;
 
 private:
-    explicit Flank(Curve sums) : sums_(std::move(sums)) {}
+    Flank(Curve sums, double leastLevel) : sums_(std::move(sums)), leastLevel_(leastLevel) {}
     double offsetAt(double decibels) const;
 
     std::vector<Point> points_; // offset and signal, both ascending; at least two
     Curve sums_;                // of both levels, by offset
     platform::Range reach_;     // the offsets that it can tell
-    double noise_ = 0;          // the level without a mark; 0 where the reference does not reach so far
+    double leastLevel_;         // of a mark that is heard
 };
 
 } // namespace capi

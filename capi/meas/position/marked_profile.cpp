@@ -42,9 +42,9 @@ Series MarkedScan::movedTo(std::span<const double> offsets, Series values) const
 ProfileMarks::ProfileMarks(CTkr7300MeasBase& meas) : meas_(meas), marks_(meas, layoutOf(meas)) {
     const Profile& across = meas.settings.markProfile;
     const double centre = answer(meas.core, &Core::writeTrackOffsetQ);
-    marks_.write(centre);
+    const double erasedLevel = marks_.write(centre);
     marks_.measureReference(centre, across.range * meas.settings.markPitch,
-                            static_cast<std::int16_t>(2 * across.points), Marks::Way::thereAndBack);
+                            static_cast<std::int16_t>(2 * across.points), erasedLevel, Marks::Way::thereAndBack);
 }
 
 // Five steps for each of 201 points nearly fill the head interface, so each scan is a sequence of its own.

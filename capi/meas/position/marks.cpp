@@ -16,6 +16,12 @@ std::vector<double> offsetsAround(Core& core, double centre, double range, std::
     return offsets;
 }
 
+/// The same around the place where the reader finds what was written at the centre.
+std::vector<double> readerOffsets(Core& core, double centre, double range, std::size_t points) {
+    const double readerFromWriter = answer(core, &Core::readTrackOffsetQ) - answer(core, &Core::writeTrackOffsetQ);
+    return offsetsAround(core, centre + readerFromWriter, range, points);
+}
+
 MarkLevels meanOf(std::span<const MarkLevels> all) {
     MarkLevels mean;
     for (const MarkLevels& each : all) {
@@ -67,7 +73,7 @@ std::vector<MarkLevels> Marks::Scan::run(CTkr7300MeasBase& meas, const MarkLayou
     return reads_.levels(sequence_, segmentId_, layout, status);
 }
 
-void Marks::write(double centre, double cleared) const {
+double Marks::write(double centre, double cleared) const {
     Core& core = meas_.core;
     const Range reach = trackOffsets(core);
     if (!reach.holds(centre - layout_.distance) || !reach.holds(centre + layout_.distance))
@@ -78,6 +84,9 @@ void Marks::write(double centre, double cleared) const {
         {meas_.primitives().moveTrack, Primitive::erase(core).gated({gate::kTimes, 0, layout_.duration})});
     clearing.list(parameter::kTrackOffset,
                   offsetsAround(core, centre, std::max(cleared, 2 * layout_.distance), kClearingSteps));
+    meas_.runner.runSequence(Sequence::of(core, {clearing}, layout_.triggerDelay).handle());
+    const MarkLevels erased = Scan(meas_, layout_, readerOffsets(core, centre, 0, 1)).run(meas_, layout_).front();
+
     const Segment writing(core);
     for (const MarkLayout::Side* side : {&layout_.first, &layout_.second}) {
         writing.add(side->move);
@@ -85,16 +94,15 @@ void Marks::write(double centre, double cleared) const {
             writing.add(write);
     }
     writing.value(parameter::kTrackOffset, centre);
-    meas_.runner.runSequence(Sequence::of(core, {clearing, writing}, layout_.triggerDelay).handle());
+    meas_.runner.runSequence(Sequence::of(core, {writing}, layout_.triggerDelay).handle());
+    return erased.weaker();
 }
 
-void Marks::measureReference(double centre, double range, std::int16_t points, Way way) {
+void Marks::measureReference(double centre, double range, std::int16_t points, double erasedLevel, Way way) {
     reference_.reset();
     flank_.reset();
     atBalance_.reset();
-    Core& core = meas_.core;
-    const double readerFromWriter = answer(core, &Core::readTrackOffsetQ) - answer(core, &Core::writeTrackOffsetQ);
-    const std::vector<double> offsets = offsetsAround(core, centre + readerFromWriter, range, points);
+    const std::vector<double> offsets = readerOffsets(meas_.core, centre, range, points);
 
     const bool bothWays = way == Way::thereAndBack;
     std::vector<double> visited = offsets;
@@ -105,7 +113,7 @@ void Marks::measureReference(double centre, double range, std::int16_t points, W
     levels.resize(offsets.size());
 
     reference_ = {offsets, levels};
-    flank_ = Flank::of(*reference_, layout_.distance);
+    flank_ = Flank::of(*reference_, layout_.distance, erasedLevel);
 }
 
 const Flank& Marks::flank() const {

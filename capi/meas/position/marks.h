@@ -57,11 +57,12 @@ public:
 
     const MarkLayout& layout() const { return layout_; }
 
-    /// Erases their part of the revolution first, well beyond them and at least `cleared` to each side.
-    void write(double centre, double cleared = 0) const;
+    /// Erases their part of the revolution first, well beyond them and at least `cleared` to each side. Gives
+    /// the level that the reader heard after that, by which a reference tells a faint mark from none.
+    [[nodiscard]] double write(double centre, double cleared = 0) const;
     /// Within `range` of the place where the reader finds what was written at `centre`. Each level is the mean of
     /// its readings.
-    void measureReference(double centre, double range, std::int16_t points, Way = Way::there);
+    void measureReference(double centre, double range, std::int16_t points, double erasedLevel, Way = Way::there);
     const std::optional<MarkProfile>& reference() const { return reference_; }
     bool tellPosition() const { return flank_.has_value(); }
 

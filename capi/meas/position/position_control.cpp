@@ -37,8 +37,8 @@ void CPositionControlMarkSeq::write(double centre, const Profile& profile) {
     marks_.reset();
     gates_ = meas_.settings.markGates;
     marks_.emplace(meas_, layoutOf(meas_));
-    marks_->write(centre);
-    marks_->measureReference(centre, profile.range * meas_.settings.markPitch, profile.points);
+    const double erasedLevel = marks_->write(centre);
+    marks_->measureReference(centre, profile.range * meas_.settings.markPitch, profile.points, erasedLevel);
 }
 
 Marks& CPositionControlMarkSeq::marks() {

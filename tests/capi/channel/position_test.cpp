@@ -125,13 +125,37 @@ TEST_F(CapiPositionControl, FourMarksInOneTurnBringTheHeadBack) {
 }
 
 TEST_F(CapiPositionControl, AHeadOverOneMarkOrBeyondItGetsNoCorrection) {
-    for (const auto& [pitch, away] : {std::pair{0.3e-6, 0.3e-6}, {0.3e-6, -0.5e-6}, {0.35e-6, 0.65e-6}}) {
+    for (const auto& [pitch, range, away] : {std::tuple{0.3e-6, 0.4, 0.3e-6},
+                                             {0.3e-6, 0.4, -0.5e-6},
+                                             {0.3e-6, 1, 0.45e-6},
+                                             {0.35e-6, 0.4, 0.65e-6},
+                                             {0.35e-6, 0.4, 0.59e-6},
+                                             {0.4e-6, 0.1, -0.28e-6}}) {
+        ASSERT_STATUS(tkr7300_trackOffsetCompValue(session, 0), 0);
         ASSERT_STATUS(tkr7300_positionControlMarkPitch(session, pitch), 0);
+        ASSERT_STATUS(tkr7300_positionControlMarkProfile(session, 5, range), 0);
         ASSERT_STATUS(tkr7300_writePositionControlMark(session), 0);
         drift(away);
         EXPECT_ERROR(tkr7300_executePositionControlComp(session), kCalFailed, "The marks are lost.");
         EXPECT_EQ(read(tkr7300_trackOffsetCompValue_Q), 0) << away;
     }
+}
+
+TEST_F(CapiPositionControl, AShortReferenceServesBeyondItsEndsWhileBothMarksAreHeard) {
+    ASSERT_STATUS(tkr7300_positionControlMarkProfile(session, 2, 0.1), 0);
+    ASSERT_STATUS(tkr7300_writePositionControlMark(session), 0);
+    drift(0.1e-6);
+    ASSERT_STATUS(tkr7300_executePositionControlComp(session), 0) << nextError().text;
+    EXPECT_NEAR(read(tkr7300_trackOffsetCompValue_Q), -0.1e-6, kWithin);
+}
+
+TEST_F(CapiPositionControl, MarksOverOlderOnesThatWereNotErasedTellAPosition) {
+    ASSERT_STATUS(tkr7300_eraseCurrent(session, 0), 0);
+    for (int time = 0; time < 2; ++time)
+        ASSERT_STATUS(tkr7300_writePositionControlMark(session), 0);
+    drift(0.05e-6);
+    ASSERT_STATUS(tkr7300_executePositionControlComp(session), 0) << nextError().text;
+    EXPECT_NEAR(read(tkr7300_trackOffsetCompValue_Q), -0.05e-6, kWithin);
 }
 
 TEST_F(CapiPositionControl, RefusedGatesLeaveTheMarksAsTheyWere) {
