@@ -56,6 +56,15 @@ TEST_F(CoreSequence, SpectrumIsItsLastPointAndOneModuleWrites) {
     EXPECT_RAISES(sequence({segment(1, {write()}), segment(1, {write(readChannel)})})->setup(), 0x80001225);
 }
 
+TEST_F(CoreSequence, BothAnalysersMayShareTheirLineInOneRead) {
+    for (TestModule analyser : {spectrumAnalyser, optSpectrumAnalyser})
+        info(analyser)->setTrig(ModuleTrigLineType::bnc2);
+    CTestPrimitive* both = primitive(
+        {module(Op::read, spectrumAnalyser, Option::level), module(Op::read, optSpectrumAnalyser, Option::level)});
+    EXPECT_RAISES(sequence({segment(3, {both, move()}), segment(1, {both})})->setup(), 0);
+    EXPECT_RAISES(sequence({segment(2, {both, read(spectrumAnalyser, Option::level)})})->setup(), 0x80001225);
+}
+
 TEST_F(CoreSequence, NewLoopCountMustKeepTheseRules) {
     CTestSegment *spectrum = segment(1, {read(spectrumAnalyser, Option::spectrum)}), *idle = segment(0, {write()});
     CTestSequence *swept = run(sequence({spectrum})), *mixed = run(sequence({idle, segment(1, {write(readChannel)})}));
