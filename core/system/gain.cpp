@@ -47,15 +47,20 @@ void CSysModule::updateAmpGain() {
     setAmpGain(kPulseLevel / (levels_.autoRange ? levels_.pulseAmplitude : levels_.inputRange));
 }
 
-double CSysModule::readCalibrationGain() {
+double CSysModule::qryAmpGainAt(double frequency) const {
+    return levels_.ampGain * std::pow(10.0, (calData_.qryCalData(frequency) - headAmp_.calibration) * 0.05);
+}
+
+void CSysModule::addCalibrationGain(Amplifier& amplifier) {
     calData_.updateCalDataTable();
-    return calData_.qryCalData(CCalData::kReferenceFrequency);
+    amplifier.calibration = calData_.qryCalData(CCalData::kReferenceFrequency);
+    amplifier.gain += amplifier.calibration;
 }
 
 void CSysModule::updateHeadAmpGain() {
     Amplifier whole = headAmp_;
     readHeadAmpInfo(whole);
-    whole.gain += readCalibrationGain();
+    addCalibrationGain(whole);
     headAmp_ = whole;
     levels_.ampGain = calcAmpGain();
     updateInputRange();

@@ -100,7 +100,7 @@ void CSysModule::setSignalPathDefault() {
 
 void CSysModule::setGainDefault() {
     constexpr double trackLevel = 0.35; // volts at the instruments
-    tolerating({tkr7300_ERROR_MEMORY}, [&] { headAmp_.gain += readCalibrationGain(); });
+    tolerating({tkr7300_ERROR_MEMORY}, [&] { addCalibrationGain(headAmp_); });
     levels_.ampGain = calcAmpGain();
     levels_.taaReference = levels_.inputRange = trackLevel / levels_.ampGain;
     levels_.pulseAmplitude = kPulseLevel / levels_.ampGain;

@@ -90,6 +90,8 @@ public:
     /// From the head to the instruments, as a factor; the filter matrix comes as near as it can.
     void setAmpGain(double gain);
     double qryAmpGain() const override { return levels_.ampGain; }
+    /// The same at a frequency, by the calibration as it is now, which may have been switched since the last update.
+    double qryAmpGainAt(double frequency) const;
     void updateHeadAmpGain() override;
     CCalData& calData() { return calData_; }
     const CCalData& calData() const { return calData_; }
@@ -303,7 +305,8 @@ private:
         ModuleSignalLevelType level{1};
         ModulePolarityType polarity{1};
         std::uint16_t flipFlop = 1;
-        double gain = 0; // dB
+        double gain = 0;        // dB
+        double calibration = 0; // dB, the part of that gain which the calibration gave
         double impedance = 50;
     };
     struct Channels {
@@ -383,7 +386,7 @@ private:
     template <typename Measure>
     void measureReader(Measure measure);
 
-    double readCalibrationGain();
+    void addCalibrationGain(Amplifier&);
     double calcAmpGain() const;
     double calcPw50() const;
     double calcTaaRef(double bitRate, int repPer) const;

@@ -18,7 +18,6 @@ constexpr TriggerUse kWritingAndReading{
     .move = true, .read = true, .write = true, .dataGenerator = true, .parametric = true};
 
 double revolutionTime(const CSysModule& system) { return 60.0 / system.qryGateRpm(); }
-double linearGain(double decibels) { return std::pow(10.0, decibels / 20); }
 Range trackOffsets(const CSysModule& system) { return rangeOf(system, &CSysModule::qryTrackOffsetRange); }
 Range sectionCounts(const CSysModule& system) { return rangeOf(system, &CSysModule::qrySsIfOutTrigSectCounRange); }
 
@@ -202,19 +201,12 @@ std::int16_t WriteThenRead::sectionsThatFit(double triggerDelay) const {
     return static_cast<std::int16_t>(sectionCounts(system_).clamp(std::floor(afterFirst / (used + kSectionGap)) + 1));
 }
 
-// The amplifier gain holds the calibration at one frequency already.
-double WriteThenRead::readPathGain() const {
-    const double frequency = context_.bitRate.qryValue() / pattern_.qryRepPer();
-    return system_.qryAmpGain() * linearGain(system_.qryCalData(frequency)) /
-           linearGain(system_.qryCalData(CCalData::kReferenceFrequency));
-}
-
 void WriteThenRead::exec() {
     context_.environment.execOtherSequence();
     const double triggerDelay = system_.qrySysTrigDelay(TestMainTrigDelayMode::automatic);
     sections_ = sectionsThatFit(triggerDelay);
     const auto delays = precompDelays();
-    const double gain = readPathGain();
+    const double gain = system_.qryAmpGainAt(context_.bitRate.qryValue() / pattern_.qryRepPer());
     system_.setTriggerDelay(triggerDelay);
     system_.setOutTrigSectCoun(sections_);
 

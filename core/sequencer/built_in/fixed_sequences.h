@@ -128,7 +128,6 @@ protected:
 
 private:
     std::int16_t sectionsThatFit(double triggerDelay) const;
-    double readPathGain() const;
 
     std::int16_t sections_ = 0;
 };

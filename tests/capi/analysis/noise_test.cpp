@@ -144,6 +144,27 @@ TEST_F(CapiNoise, TheDualCounterHearsOnlyWhatLiesBehindItsWrites) {
     EXPECT_THAT(1.0 * std::get<0>(read(tkr7300_popcornNoiseCt_Q)), near(10 * 2e-5 * 2.5e6));
 }
 
+TEST_F(CapiNoise, SpikesAreTakenByTheCalibrationThatIsInForce) {
+    constexpr double kSpike = 2e-4;
+    platform::writeRegDouble(std::string(platform::kProductKey) + "Calibration", "coef", -1e-4);
+    ASSERT_STATUS(tkr7300_measureTaa(session, 0, 1), 0);
+    ASSERT_STATUS(tkr7300_erase(session, 0), 0);
+    ASSERT_STATUS(tkr7300_systemCalEnable(session, 0), 0);
+    giveHead({.everyWrites = 10, .popcornVolts = kSpike});
+
+    std::int32_t sections = 0;
+    List levels(256);
+    std::vector<std::int32_t> counts(256);
+    ASSERT_STATUS(tkr7300_execHistSample(session, 100, 0, 1e-5, 0, 1e-6, 4 * kSpike, 0, 0, &sections), 0);
+    ASSERT_STATUS(tkr7300_histSample_Q(session, levels.data(), counts.data()), 0);
+    EXPECT_THAT(levels.at(std::ranges::find(counts, 10) - counts.begin()), near(kSpike, 0.02));
+
+    ASSERT_STATUS(tkr7300_popcornNoiseCtWritePatternConfig(session, tkr7300_PATTERN_ERASE), 0);
+    ASSERT_STATUS(tkr7300_popcornNoiseCtConfig(session, 1.04 * kSpike, -kSpike, 1e-5, 1e-7, 1e-6), 0);
+    ASSERT_STATUS(tkr7300_measurePopcornNoiseCt(session, 100), 0);
+    EXPECT_THAT(read(tkr7300_popcornNoiseCt_Q), FieldsAre(0, 0));
+}
+
 TEST_F(CapiNoise, PopcornTimesAreHeldAgainstTheRevolutionWhenTheyRun) {
     std::int32_t histogram = 0, counter = 0, count = 0;
     ASSERT_STATUS(tkr7300_setupPopcornNoise(session, 3, &histogram), 0);
