@@ -3,10 +3,10 @@
 #include "rig/motion/motion_controller.h"
 #include "rig/signal/signal_model.h"
 #include "tests/capi/fixture.h"
+#include "tests/capi/settings/access.h"
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <numbers>
 
 namespace test {
@@ -15,7 +15,6 @@ namespace {
 using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::Pointwise;
-using Values = std::vector<double>;
 
 enum Route { kAdapter = 1, kPlugIn = 2, kComponent = 4, kMicro = 8 };
 constexpr int kK7840 = kAdapter | kComponent, kAll = kK7840 | kPlugIn | kMicro;
@@ -27,37 +26,6 @@ std::string nameOf(const testing::TestParamInfo<Route>& info) {
            : info.param == kComponent ? "Component"
                                       : "Micro";
 }
-
-/// A setter and its query, over a list of numbers.
-struct Access {
-    const char* name;
-    std::function<std::int32_t(std::uint32_t, const Values&)> set;
-    std::function<Values(std::uint32_t)> get;
-};
-
-/// The `keys` stand before the values in both calls: a line, an element.
-template <typename... Types>
-Access accessTo(const char* name, auto set, auto get, auto... keys) {
-    const auto setAll = [=](std::uint32_t session, const Values& values) {
-        auto next = values.begin();
-        return std::apply([&](Types... each) { return set(session, keys..., each...); },
-                          std::tuple<Types...>{static_cast<Types>(*next++)...});
-    };
-    const auto getAll = [=](std::uint32_t session) {
-        const auto ask = [&](Types... values) {
-            EXPECT_STATUS(get(session, keys..., &values...), 0);
-            return Values{static_cast<double>(values)...};
-        };
-        return ask(Types{}...);
-    };
-    return {name, setAll, getAll};
-}
-template <typename... Types>
-Access plain(const char* name, std::int32_t (*set)(std::uint32_t, Types...), auto get) {
-    return accessTo<Types...>(name, set, get);
-}
-#define PLAIN(name) plain(#name, tkr7300_##name, tkr7300_##name##_Q)
-#define KEYED(name, Type, key) accessTo<Type>(#name " " #key, tkr7300_##name, tkr7300_##name##_Q, key)
 
 /// The two offsets, then three X and three Y.
 const Access kOwnCassette = {"hgaCassetteDimension",
