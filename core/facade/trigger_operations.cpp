@@ -71,6 +71,16 @@ void TriggerOperations::trackOffsetCompPatternGateTime(double seconds) {
     ber_.updateGapLength(false);
 }
 
+void TriggerOperations::positionControlState(std::uint16_t on) {
+    position_.positionControlState(on);
+    ber_.updateGapLength(false);
+}
+
+void TriggerOperations::positionControlGateTime(double seconds) {
+    position_.positionControlGateTime(seconds);
+    ber_.updateGapLength(false);
+}
+
 void TriggerOperations::spinStandInterface_indexTriggerDelay(double seconds) {
     sequencer_.abort();
     system_.setIndexTriggerDelay(seconds);

@@ -26,6 +26,8 @@ public:
     double triggerGateTimeQ(std::int16_t sectors) const;
     void trackOffsetCompPatternState(std::uint16_t on);
     void trackOffsetCompPatternGateTime(double seconds);
+    void positionControlState(std::uint16_t on);
+    void positionControlGateTime(double seconds);
 
     void spinStandInterface_indexTriggerDelay(double seconds);
     double spinStandInterface_indexTriggerDelayQ() const { return system_.qryIndexTriggerDelay(); }

@@ -107,7 +107,11 @@ void DataPatterns::selectPattern(std::int16_t number) {
     context_.abort();
     existing(selected_).set(&pattern);
     selectedSlot_ = number;
-    context_.system.setRepPer(pattern.qryRepPer());
+    followPeriod(pattern);
+}
+
+void DataPatterns::followPeriod(const CTestDataPattern& pattern) {
+    if (&pattern == slots_[selectedSlot_].get()) context_.system.setRepPer(pattern.qryRepPer());
 }
 
 void DataPatterns::patternDataQ(std::int16_t number, std::int16_t format, std::int32_t* bits, char* text) const {
@@ -136,6 +140,7 @@ void DataPatterns::repeat(CTestDataPattern& pattern, std::int16_t repetition) {
     kSource.require(kRepetitions.holds(repetition));
     context_.abort();
     pattern.setPatRep(repetition);
+    followPeriod(pattern);
 }
 
 void DataPatterns::clearAndQuery(std::int16_t number, std::int16_t* repetition) const {
@@ -147,6 +152,7 @@ void DataPatterns::randomize(CTestDataPattern& pattern, std::int32_t polynomial)
     kSource.require(kPolynomials.holds(polynomial));
     context_.abort();
     pattern.setPatPrbs(polynomial);
+    followPeriod(pattern);
 }
 
 void DataPatterns::nlts5thPattern() {
@@ -158,6 +164,7 @@ void DataPatterns::rollOffPattern(std::int16_t number) {
     CTestDataPattern& pattern = ownOptional(number);
     context_.abort();
     pattern.setPatRollOff();
+    followPeriod(pattern);
 }
 
 void DataPatterns::setBits(CTestDataPattern& pattern, std::int16_t format, std::int32_t bits, const char* text) {
@@ -166,6 +173,7 @@ void DataPatterns::setBits(CTestDataPattern& pattern, std::int16_t format, std::
     const std::vector<char> bytes = convModulePatternData(format, bits, text);
     context_.abort();
     pattern.setPatUser(bits, bytes.data());
+    followPeriod(pattern);
 }
 
 void DataPatterns::queryBits(const CTestDataPattern& pattern, std::int16_t format, std::int32_t* bits, char* text) {
@@ -185,6 +193,7 @@ void DataPatterns::optUserPattern(std::int16_t number, std::int16_t format, std:
     CTestDataPattern& pattern = userSlot(number, Slots::alsoOptional);
     setBits(pattern, format, bits, text);
     if (period > 0) pattern.setRepPer(period);
+    followPeriod(pattern);
 }
 
 void DataPatterns::optUserPatternQ(std::int16_t number, std::int16_t format, std::int32_t* bits, char* text,
@@ -199,6 +208,7 @@ void DataPatterns::optUserPatternRepPer(std::int16_t number, std::int16_t period
     kSource.require(rangeOf(context_.system, &CSysModule::qryRepPerRange).holds(period));
     context_.abort();
     pattern.setRepPer(period);
+    followPeriod(pattern);
 }
 
 std::int16_t DataPatterns::createOptDataPattern() {

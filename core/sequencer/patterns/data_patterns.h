@@ -115,6 +115,8 @@ private:
     CTestDataPattern& userSlot(std::int16_t number, Slots allowed) const;
     CTestDataPattern& slotWithUserBits(std::int16_t number) const;
 
+    /// After a change of a pattern: the oscilloscope's input range goes by the period of the selected one.
+    void followPeriod(const CTestDataPattern& pattern);
     void repeat(CTestDataPattern& pattern, std::int16_t repetition);
     void clearAndQuery(std::int16_t number, std::int16_t* repetition) const;
     void randomize(CTestDataPattern& pattern, std::int32_t polynomial);
