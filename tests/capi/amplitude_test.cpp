@@ -1,6 +1,7 @@
 // Amplitudes, and what is made of them, on the simulated bench. The expected answers follow from its head and disk:
 // Lorentzian pulses of 1 mV and 2 ns whose halves differ by 3 %, on a disk that 20 mA saturate to 86.5 %.
 #include "rig/instrument.h"
+#include "tests/capi/answers.h"
 #include "tests/capi/measuring.h"
 
 #include <algorithm>
@@ -14,7 +15,9 @@ namespace {
 using std::numbers::pi;
 using testing::DoubleNear;
 using testing::Each;
+using testing::ElementsAre;
 using testing::FieldsAre;
+using testing::Gt;
 using testing::Lt;
 
 constexpr double kBitRate = 4e8, kPulseWidth = 2e-9;
@@ -41,6 +44,21 @@ protected:
         ASSERT_STATUS(tkr7300_lfPattern(session, kLfPeriod), 0);
         ASSERT_STATUS(tkr7300_isolatedPulsePattern(session, kIsolatedPeriod), 0);
     }
+
+    /// The four queries of a pair that is a part of a measurement tell of the same readings. Gives their mean.
+    double meanOfPart(decltype(&tkr7300_taa_Q) summary, decltype(&tkr7300_taaDataSize_Q) size,
+                      decltype(&tkr7300_taaData_Q) data, decltype(&tkr7300_taaStatistic_Q) statistic,
+                      std::int16_t dataType, std::int32_t averages) const {
+        EXPECT_EQ(read(size), averages);
+        const std::vector<double> values = array(averages, data, dataType);
+        const double mean = std::reduce(values.begin(), values.end()) / averages;
+        EXPECT_THAT(values, Each(near(mean)));
+        EXPECT_THAT(std::get<0>(read(summary)), near(mean, 1e-9));
+        EXPECT_THAT(answersOf(statistic, session, 1, dataType),
+                    ElementsAre(near(mean, 1e-9), std::ranges::min(values), std::ranges::max(values), Gt(0)));
+        return mean;
+    }
+#define PART(name) tkr7300_##name##_Q, tkr7300_##name##DataSize_Q, tkr7300_##name##Data_Q, tkr7300_##name##Statistic_Q
 };
 
 /// With the analyser module, which keeps a trace, in place of the analyser on the GPIB.
@@ -103,8 +121,7 @@ TEST_F(CapiAmplitude, EachMeasurementWithOneValueAnswersWhatHeadAndDiskImply) {
         const std::vector<double> values = array(3, row.data);
         EXPECT_THAT(values, Each(row.expected));
         const auto [lowest, highest] = std::ranges::minmax(values);
-        EXPECT_THAT(read(row.statistic),
-                    FieldsAre(read(row.mean), near(lowest, 1e-9), near(highest, 1e-9), testing::Gt(0)));
+        EXPECT_THAT(read(row.statistic), FieldsAre(read(row.mean), near(lowest, 1e-9), near(highest, 1e-9), Gt(0)));
         before = &row;
     }
 }
@@ -183,6 +200,8 @@ TEST_F(CapiAmplitude, RawDataShowWhereTheTrackIsAndModulationHowUnevenly) {
 
     ASSERT_STATUS(tkr7300_measurePw(session, 0, 1), 0);
     EXPECT_THAT(array(read(tkr7300_pwRawDataSize_Q), tkr7300_pwRawData_Q, 6), Each(near(1.94e-9)));
+    EXPECT_THAT(answersOf(tkr7300_pwRawStatistic_Q, session, 1, 7),
+                ElementsAre(near(2.06e-9), near(2.06e-9), near(2.06e-9), Lt(2e-11)));
     EXPECT_ERROR(tkr7300_taaRawData_Q(session, 1, &mean), 0x80001005, "");
 }
 
@@ -210,10 +229,10 @@ TEST_F(CapiAmplitude, ParametricMeasuresThreePatternsInOneRun) {
     EXPECT_THAT(std::tuple(hf, lf, isolated, width, ratio),
                 FieldsAre(near(amplitudeOf(kHfPeriod)), near(amplitudeOf(kLfPeriod)),
                           near(amplitudeOf(kIsolatedPeriod)), near(kPulseWidth), hf / lf));
-    EXPECT_THAT(array(50, tkr7300_parametricHfTaaData_Q, 1), Each(near(hf)));
-    EXPECT_THAT(array(50, tkr7300_parametricLfTaaData_Q, 1), Each(near(lf)));
-    EXPECT_THAT(array(50, tkr7300_parametricIsolatedPulseTaaData_Q, 1), Each(near(isolated)));
-    EXPECT_THAT(array(50, tkr7300_parametricPwData_Q, 5), Each(near(width)));
+    EXPECT_THAT(meanOfPart(PART(parametricHfTaa), 1, 50), near(hf, 1e-9));
+    EXPECT_THAT(meanOfPart(PART(parametricLfTaa), 1, 50), near(lf, 1e-9));
+    EXPECT_THAT(meanOfPart(PART(parametricIsolatedPulseTaa), 1, 50), near(isolated, 1e-9));
+    EXPECT_THAT(meanOfPart(PART(parametricPw), 5, 50), near(width, 1e-9));
     EXPECT_ERROR(tkr7300_parametricPwData_Q(session, 1, &width), 0x80001003, "dataType");
 }
 
@@ -227,6 +246,8 @@ TEST_F(CapiAmplitude, ThePolarityTurnsWithTheSenseCurrent) {
     EXPECT_THAT(std::abs(polarity), near((1 - 0.9) / (1 + 0.9), 0.15));
     const auto [tribit, first, second, asymmetry] = read(tkr7300_absolutePolarityTribitTaa_Q);
     EXPECT_THAT(asymmetry, DoubleNear(polarity + 0.03, 0.003)) << "with the head's own";
+    EXPECT_THAT(meanOfPart(PART(absolutePolarityTribitTaa), 1, 5), near(tribit, 1e-9));
+    EXPECT_THAT(meanOfPart(PART(absolutePolarityIsolatedPulseTaa), 1, 5), near(isolated, 1e-9));
 
     ASSERT_STATUS(tkr7300_senseCurrent(session, -0.005), 0);
     ASSERT_STATUS(tkr7300_measure(session, handle), 0);

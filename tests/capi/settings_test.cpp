@@ -211,6 +211,8 @@ TEST_F(CapiSettings, ArgumentsMustAlsoFitEachOther) {
     EXPECT_ERROR(tkr7300_stabilityConfig(session, 0, 0.009, 0.4), 0x80001003, "writeRatio");
     EXPECT_ERROR(tkr7300_stabilityConfig(session, 0, 0.4, 0.981), 0x80001003, "readRatio");
     EXPECT_ERROR(tkr7300_stabilityConfig(session, 0, 0.5, 0.5), 0x80001003, "readRatio + writeRatio");
+    EXPECT_STATUS(tkr7300_stabilityConfig(session, 1, 0.3, 0.6), 0);
+    EXPECT_EQ(read(tkr7300_stabilityConfig_Q), std::tuple(1, 0.3, 0.6));
     EXPECT_ERROR(tkr7300_stabilitySequenceConfig(session, 1), 0x80001003, "");
     EXPECT_ERROR(tkr7300_burstPatternConfig(session, 6e-5, 5e-5), 0x80001003, "total size");
     EXPECT_ERROR(tkr7300_tripleTrackWindowConfig(session, 1, 0.5, 1.1, 0), 0x80001003, "high");
@@ -235,6 +237,10 @@ TEST_F(CapiSettings, ArgumentsMustAlsoFitEachOther) {
 }
 
 TEST_F(CapiSettings, SomeAreRounded) {
+    ASSERT_STATUS(tkr7300_spectralSnrBandWidth(session, 2e5, 5e4), 0);
+    ASSERT_STATUS(tkr7300_spectrumBandWidth(session, 2e6, 2e5), 0);
+    EXPECT_EQ(read(tkr7300_spectralSnrBandWidth_Q), std::tuple(1e5, 3e4));
+    EXPECT_EQ(read(tkr7300_spectrumBandWidth_Q), std::tuple(1e6, 1e5));
     for (const auto& [given, kept] : {std::pair{7000.0, 5000.0}, {4999.9, 3000.0}, {100000.00000001, 1e5}}) {
         ASSERT_STATUS(tkr7300_narrowBandTaaBandWidth(session, given), 0);
         EXPECT_EQ(read(tkr7300_narrowBandTaaBandWidth_Q), kept);

@@ -213,5 +213,61 @@ TEST_F(CapiUserMeasurement, ItHasPatternsOfItsOwnOnTheSessionsCore) {
     EXPECT_ERROR(tkr7300_selectPattern(session, number), 0x80001003, "Data Pattern");
 }
 
+/// Erases the band, writes a pattern of its own and reads the amplitude: in a revolution each, and then in one.
+std::int32_t writeAndRead(ITkr7300App* app, intptr_t results) {
+    constexpr std::int16_t kWriter = tkr7300_MODULE_DATA_GENERATOR, kReader = tkr7300_MODULE_PARAMETRIC;
+    core::ITkr7300Core* core = nullptr;
+    app->coreQ(&core);
+    std::int16_t pattern = 0;
+    app->createOptDataPattern(&pattern);
+    app->optRepetitivePattern(pattern, 1);
+
+    std::uint32_t steps[4] = {}, ids[4] = {}, segment = 0, segmentId = 0, sequence = 0, end = 0;
+    core->createPrimitiveMoveWriteOffset(tkr7300_MODULE_HEAD_INTERFACE, &steps[0]);
+    app->createPrimitiveWrite(pattern, 0, kWriter, &steps[1]);
+    app->createPrimitiveRead(pattern, 0, kReader, tkr7300_OPTION_TAA, &steps[2]);
+    app->createPrimitiveWriteRead(0, tkr7300_PATTERN_LF, kWriter, 0.2, pattern, kReader, tkr7300_OPTION_PW, 0.5,
+                                  &steps[3]);
+    core->createSegment(1, &segment);
+    app->addStandardPrimitives(segment);
+    for (std::size_t i = 0; i < std::size(steps); ++i)
+        core->addPrimitive(segment, steps[i], &ids[i]);
+    core->addPrimitive(segment, 0, &end);
+    core->createSequence(1, &sequence);
+    core->addSegment(sequence, segment, &segmentId);
+    core->addSegment(sequence, 0, &end);
+    core->setupSequence(sequence);
+
+    app->runSequence(sequence);
+    auto* pairs = reinterpret_cast<double*>(results);
+    return core->prmResultQ(sequence, segmentId, ids[2], pairs) |
+           core->prmResultQ(sequence, segmentId, ids[3], pairs + 2);
+}
+
+using CapiUserMeasurementOnTheBench = BenchSession;
+
+TEST_F(CapiUserMeasurementOnTheBench, ItWritesAndReadsLikeABuiltInOne) {
+    ASSERT_NO_FATAL_FAILURE(driveOn());
+    ASSERT_STATUS(tkr7300_channelBitRate(session, 4e8), 0);
+    ITkr7300App& app = *tkr7300opt_app(session);
+    const auto nothing = [](ITkr7300App*, auto...) -> std::int32_t { return 0; };
+    app.registerUserMeasurement("mine", 0, nothing, nothing, writeAndRead, nothing);
+    double pairs[4] = {};
+    std::int32_t handle = 0;
+    app.setupUserMeasurement("mine", reinterpret_cast<intptr_t>(pairs), &handle);
+    ASSERT_STATUS(tkr7300_measure(session, handle), 0) << nextError().text;
+
+    ASSERT_STATUS(tkr7300_hfPattern(session, 1), 0);
+    ASSERT_STATUS(tkr7300_selectPattern(session, tkr7300_PATTERN_HF), 0);
+    ASSERT_STATUS(tkr7300_measureTaa(session, 0, 1), 0);
+    const double taa = std::get<0>(read(tkr7300_taa_Q));
+    EXPECT_NEAR(pairs[0] + pairs[1], taa, 0.01 * taa);
+    EXPECT_NEAR((pairs[2] + pairs[3]) / 2, 2e-9, 2e-11);
+
+    ASSERT_STATUS(tkr7300_writeCurrent(session, 0), 0);
+    ASSERT_STATUS(tkr7300_measure(session, handle), 0);
+    EXPECT_LT(pairs[0] + pairs[1], taa / 50) << "it has erased the track of the other";
+}
+
 } // namespace
 } // namespace test

@@ -66,6 +66,8 @@ TEST_F(CapiSweep, ARollOffByLevelTunesEitherAnalyserToHalfOfEachRate) {
     double d50 = 0;
     EXPECT_ERROR(tkr7300_calculateD50OptSa_Q(session, 15, &d50), 0x80001007, "");
     EXPECT_ERROR(tkr7300_calculateD50_Q(session, 15, &d50), 0x80001005, "");
+    measured(kRollOffOptSa, 5, {3.2e8, 8e8, 9e8});
+    EXPECT_THAT(rmsAt(value(tkr7300_calculateD50OptSa_Q, 15)), near(rmsAt(3.2e8) / 2, 0.02));
 }
 
 TEST_F(CapiSweep, EachPointIsWhatTheSessionMeasuresWithThatSetting) {

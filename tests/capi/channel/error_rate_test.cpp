@@ -46,7 +46,9 @@ public:
     }
     Values whereItWasWritten() {
         succeeds(tkr7300_BER_writeMultiple(session, 0.5e-6, 1024));
-        return decades({rate(2)});
+        const double beside = rate(2);
+        succeeds(tkr7300_BER_write(session, -0.25e-6));
+        return decades({beside, rate(2)});
     }
     Values withNeighbours() {
         Values rates;
@@ -112,7 +114,7 @@ struct Answer {
 // and each tenth of the track that it cuts off adds 0.6 decades.
 const Answer kAnswers[] = {
     {"BesideTheTrack", &CapiErrorRate::besideTheTrack, {-6, -5, -4, -2}, 0.06},
-    {"WhereItWasWritten", &CapiErrorRate::whereItWasWritten, {-4}, 0.03},
+    {"WhereItWasWritten", &CapiErrorRate::whereItWasWritten, {-4, -5}, 0.03},
     {"NeighboursBeforeAndAfter", &CapiErrorRate::withNeighbours, {-4.39, -1.89}, 0.06},
     {"Bathtub", &CapiErrorRate::bathtub, {-4, -5, -6, -5, -4, -3, -2}, 0.06},
     {"OffTrackCapability", &CapiErrorRate::capability, {1.5, 0.65, 0.85}, 0.01},
