@@ -11,7 +11,7 @@ using enum Form;
 inline constexpr double kLowestBitRate = 1e6, kHighestBitRate = 3e9, kHighestBitRateOfRevisionC = 1.9e9;
 inline constexpr double kMostDelay = 0.026, kLeastAperture = 5e-8;
 inline constexpr double kMostOffset = 2.147483647; // what 32 bits of signed nanoseconds hold
-inline constexpr int kMostPatternBits = 130496;
+inline constexpr int kMostPatternBits = 130496, kDataSegments = 256;
 
 // clang-format off
 

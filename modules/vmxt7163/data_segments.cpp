@@ -1,6 +1,7 @@
 // Data segments that are more than a few numbers: blocks of bits, and the bits that a segment puts on the channel.
 #include "modules/common/bits.h"
 #include "modules/vmxt7163/module.h"
+#include "modules/vmxt7163/statuses.h"
 
 #include <algorithm>
 #include <functional>
@@ -24,6 +25,12 @@ std::vector<std::uint32_t> takeBits(CDspExecParam& list, std::int32_t bits) {
 
 } // namespace
 
+std::int16_t CVmxt7163::defineSegment(const Command& kind, Values values, CommandPort::Words words) {
+    const auto number = port_.run(kind, values, words).popReturnValue<std::int16_t>();
+    if (number < 1 || number > kDataSegments) errorReport(kHardwareError, kind.failure);
+    return number;
+}
+
 CDspExecParam CVmxt7163::askSegment(const Command& kind, std::int16_t dataSegment) {
     const std::uint32_t words[] = {toDspWord(dataSegment), toDspWord(kind.number.operation)};
     return port_.ask(kind, words);
@@ -37,8 +44,7 @@ Values CVmxt7163::seg_Q(const Command& kind, std::int16_t dataSegment) {
 std::int16_t CVmxt7163::seg_bloc(std::int32_t bits, const std::uint8_t* packedBits) {
     port_.checkRange(segBloc, {1.0 * bits});
     const std::span bytes(packedBits, bytesFor(bits));
-    return port_.run(segBloc, {1.0 * bits}, regroupBits<std::uint32_t>(bytes, kCallersBytes, kModulesWords, bits))
-        .popReturnValue<std::int16_t>();
+    return defineSegment(segBloc, {1.0 * bits}, regroupBits<std::uint32_t>(bytes, kCallersBytes, kModulesWords, bits));
 }
 
 void CVmxt7163::seg_bloc_Q(std::int16_t dataSegment, std::int32_t* bits, std::uint8_t* packedBits) {

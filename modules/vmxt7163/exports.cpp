@@ -169,33 +169,34 @@ int32_t vmxt7163_dataAperOffset_Q(uint32_t session, double* seconds) {
 
 // Data segments: bit patterns in the module, known by their numbers
 int32_t vmxt7163_segErase(uint32_t session, int16_t* dataSegment, int16_t polarity) {
-    return sessions.read(session, segErase, dataSegment, polarity);
+    return sessions.ask(session, dataSegment, &CVmxt7163::seg, &segErase, valuesOf(polarity));
 }
 int32_t vmxt7163_segErase_Q(uint32_t session, int16_t dataSegment, int16_t* polarity) {
     return queryDataSegment(session, segErase, OnFailure::unchanged, dataSegment, polarity);
 }
 int32_t vmxt7163_segRep(uint32_t session, int16_t* dataSegment, int16_t period) {
-    return sessions.read(session, segRep, dataSegment, period);
+    return sessions.ask(session, dataSegment, &CVmxt7163::seg, &segRep, valuesOf(period));
 }
 int32_t vmxt7163_segRep_Q(uint32_t session, int16_t dataSegment, int16_t* period) {
     return queryDataSegment(session, segRep, OnFailure::zero, dataSegment, period);
 }
 int32_t vmxt7163_segChir(uint32_t session, int16_t* dataSegment, int16_t start, int16_t stop) {
-    return sessions.read(session, segChir, dataSegment, start, stop);
+    return sessions.ask(session, dataSegment, &CVmxt7163::seg, &segChir, valuesOf(start, stop));
 }
 int32_t vmxt7163_segChir_Q(uint32_t session, int16_t dataSegment, int16_t* start, int16_t* stop) {
     return queryDataSegment(session, segChir, OnFailure::zero, dataSegment, start, stop);
 }
 int32_t vmxt7163_segPran(uint32_t session, int16_t* dataSegment, int32_t coefficient, int32_t initialValue,
                          int16_t modulation) {
-    return sessions.read(session, segPran, dataSegment, coefficient, initialValue, modulation);
+    return sessions.ask(session, dataSegment, &CVmxt7163::seg, &segPran,
+                        valuesOf(coefficient, initialValue, modulation));
 }
 int32_t vmxt7163_segPran_Q(uint32_t session, int16_t dataSegment, int32_t* coefficient, int32_t* initialValue,
                            int16_t* modulation) {
     return queryDataSegment(session, segPran, OnFailure::zero, dataSegment, coefficient, initialValue, modulation);
 }
 int32_t vmxt7163_segHarmElim(uint32_t session, int16_t* dataSegment) {
-    return sessions.read(session, segHarmElim, dataSegment);
+    return sessions.ask(session, dataSegment, &CVmxt7163::seg, &segHarmElim, valuesOf());
 }
 int32_t vmxt7163_segBloc(uint32_t session, int16_t* dataSegment, int32_t bitCount, const uint8_t* packedBits) {
     return sessions.ask(session, dataSegment, &CVmxt7163::seg_bloc, bitCount, packedBits);

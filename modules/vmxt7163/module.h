@@ -45,6 +45,7 @@ public:
     void data_aper_offset(double seconds);
 
     // Data segments (data_segments.cpp). Packed bits stand eight a byte, highest bit first.
+    std::int16_t seg(const Command* kind, Values values) { return defineSegment(*kind, values, {}); }
     Values seg_Q(const Command& kind, std::int16_t dataSegment);
     std::int16_t seg_bloc(std::int32_t bits, const std::uint8_t* packedBits);
     void seg_bloc_Q(std::int16_t dataSegment, std::int32_t* bits, std::uint8_t* packedBits);
@@ -90,6 +91,7 @@ public:
 private:
     bool isRevisionC() const { return hardware_rev_Q().starts_with('C'); }
 
+    std::int16_t defineSegment(const Command& kind, Values values, CommandPort::Words words);
     CDspExecParam askSegment(const Command& kind, std::int16_t dataSegment);
     /// A number that sizes something in a caller's memory; one outside 0 to `most` is the module's fault.
     std::int32_t takeCount(CDspExecParam& list, std::int32_t most, const Command& command);

@@ -48,6 +48,20 @@ std::int32_t errorRate() {
     return tkr7300_BER_ber_Q(session, &result, &unused, &unused, &unused);
 }
 
+std::int32_t outerErrorRate() {
+    double offsets[3] = {}, rates[3] = {};
+    const std::int32_t status = tkr7300_BER_trackProfileData_Q(session, 16, offsets, rates);
+    result = rates[0];
+    return status;
+}
+
+/// The dual counter has no commands, only registers. Its "measure" is no exchange, and fails by never ending.
+std::string kindOf(std::string_view command) {
+    if (command == "measure") return "";
+    const bool isRegister = command.starts_with("in A24") || command.starts_with("out A24");
+    return isRegister ? std::string(command.substr(0, command.find(" 0x") + 9)) : Scenario::usualKind(command);
+}
+
 /// `share` is how far the result may lie from that of the undisturbed run.
 void play(std::vector<const char*> modules, std::vector<std::string> failing, std::vector<Step> steps, double share) {
     modules.insert(modules.end(), {kHeadInterface, kFilterMatrix, kDataGenerator, kParametric, kSpinstand});
@@ -66,6 +80,7 @@ void play(std::vector<const char*> modules, std::vector<std::string> failing, st
                     {"the rate of pulses on the track", rig::signalModel().readPulseRateHz(0), 1}};
             },
         .finish = closeSession,
+        .kindOf = kindOf,
     });
 }
 
@@ -86,7 +101,7 @@ TEST(MeasurementScenarios, ASetUpFollowsTheSettings) {
 }
 
 TEST(MeasurementScenarios, WritesThenTheDualCounter) {
-    play({kDualCounter}, {kHeadInterface, kDataGenerator},
+    play({kDualCounter}, {kHeadInterface, kDataGenerator, kDualCounter},
          {STEP(writeMultiple, 0, 2), STEP(popcornNoiseCtConfig, 1e-4, -1e-4, 1e-4, 1e-6, 2e-5),
           followedBy(STEP(measurePopcornNoiseCt, 10), spikes)},
          0.01);
@@ -100,5 +115,15 @@ TEST(MeasurementScenarios, FormatPatternAndGatesThenTheErrorRate) {
           STEP(triggerPort, 8, 4), followedBy(STEP(BER_measureBer, 0, 1), errorRate),
           STEP(BER_userPattern, 31, 0, 8, "D1"), STEP(BER_write, 0.25e-6),
           followedBy(STEP(BER_measureBer, 2, 1), errorRate)},
+         0.3);
+}
+
+TEST(MeasurementScenarios, ARegisterSweepThenTheProfileOfTheErrorRate) {
+    static constexpr std::int32_t kValues[] = {1, 2};
+    play({kReadChannel}, {kReadChannel},
+         {STEP(BER_berMeasByteCount, 2e5), STEP(BER_sectorFormat, 100, 50000), STEP(BER_prbsPattern, 31, 0x1021, 1),
+          STEP(BER_channelIcUpdateState), STEP(BER_measureChannelIcRegisterSweep, 1, 2, 7, 0, 2, kValues),
+          STEP(BER_errorThreshold, 0.1),
+          followedBy(STEP(BER_measureTrackProfile, 1, 11, 3, 0.75e-6, 1), outerErrorRate)},
          0.3);
 }

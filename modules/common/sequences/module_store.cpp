@@ -16,8 +16,11 @@ CDspExecParam ModuleStore::naming(int type, std::int32_t dspHandle) {
     return createsEmpty() ? list.pushParam(type, dspHandle) : list.pushParam(dspHandle, type);
 }
 
+/// A senseless one would spoil every sequence that names it.
 std::int32_t ModuleStore::takeHandle(CDspExecParam& answer) const {
-    return createsEmpty() ? answer.popReturnValue<std::int32_t>() : answer.popReturnValue<std::uint16_t>();
+    const auto handle = answer.popReturnValue<std::int32_t>();
+    if (handle < 0) throw CSeqSegErr(driver_status::kNoAnswer);
+    return createsEmpty() ? handle : static_cast<std::uint16_t>(handle);
 }
 
 std::int32_t ModuleStore::define(const SegmentMessage& segment) {

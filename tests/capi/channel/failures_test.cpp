@@ -103,6 +103,20 @@ TEST_F(CapiAfterAFailure, APatternWhoseAnswerWasLostTakesNoPlace) {
     expectRightRate();
 }
 
+TEST_F(CapiAfterAFailure, ASenselessNumberOfTheDataGeneratorSpoilsNoLaterMeasurement) {
+    for (const auto& [command, period] : {std::pair("dsp 511 6 1 100", 20), {"dsp 601", 30}}) {
+        SCOPED_TRACE(command);
+        rig::instrument(kDataGenerator)->fail(Fault::garbage, command);
+        const auto measure = [&, period = period] {
+            const std::int32_t status = tkr7300_isolatedPulsePattern(session, period);
+            return status != 0 ? status : awaited(tkr7300_measureTaa(session, 0, 1));
+        };
+        EXPECT_LT(measure(), 0);
+        ASSERT_STATUS(measure(), 0) << nextError().text;
+        EXPECT_THAT(std::get<0>(read(tkr7300_taa_Q)), near(kTrackVolts));
+    }
+}
+
 TEST_F(CapiAfterAFailure, AStartThatFailsIsNoMeasurement) {
     for (const Fault fault : {Fault::refuse, Fault::timeOut}) {
         expectRightRate();
