@@ -52,7 +52,7 @@ public:
     virtual const Profile& offsets() const = 0;
     virtual Profile measureProfile() = 0;
     virtual double measureTrackWidth() = 0;
-    /// Whether the reference amplitude follows what is measured. This works after an abort, too.
+    /// tkr7300_isolatedPulseReferenceTaaAuto, which the session only keeps. This works after an abort, too.
     virtual void automaticReference(bool on) = 0;
 };
 

@@ -35,7 +35,6 @@ Distance nextStep(double drift, double lastStep, double direction, double offset
 } // namespace
 
 void Procedure::preprocess() {
-    // An erased disk must not become the reference.
     head_.automaticReference(false);
     const auto measureErasedLevel = [this] {
         head_.eraseBand(kFirstErasePitch);

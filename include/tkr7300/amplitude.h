@@ -5,7 +5,10 @@
    queries that read its results until another has run (then tkr7300_ERROR_DATA_CORRUPT). It takes one value in each of
    `averages` revolutions: `DataSize_Q` gives their number, `Data_Q` the values, `Statistic_Q` their mean, extremes and
    standard deviation. The sequence type says what comes before the reads: 0 erase and write, 1 write, 2 nothing.
-   Amplitudes are volts at the head. A quotient whose divisor was measured as 0 is 9.91e37. */
+   Amplitudes are volts at the head. A quotient whose divisor was measured as 0 is 9.91e37.
+
+   The narrow-band amplitude, both overwrites, NLTS and partial erasure need the analyser, the others the parametric
+   module. Without it a `measure` function may return 0; its queries answer tkr7300_ERROR_DATA_CORRUPT. */
 #pragma once
 
 #include <stdint.h>
@@ -121,8 +124,8 @@ int32_t tkr7300_overwriteStatistic_Q(uint32_t session, double* mean, double* min
                                      double* deviation);
 
 /* The same where only the middle one of each gapSectors + 1 sectors is written; that must divide the 2 to 80 sectors.
-   The analyser also hears the noise of the gaps, so very long ones make the result worse. Raw data are its traces in
-   dBm, before the overwrite and in each revolution, from 0 on, after it. */
+   The analyser also hears the noise of the gaps, so long ones make the result worse, the less so the narrower its band
+   width. Raw data are its traces in dBm, before the overwrite and in each revolution, from 0 on, after it. */
 int32_t tkr7300_measureSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages);
 int32_t tkr7300_setupSectoredOverwrite(uint32_t session, int16_t sectors, int16_t gapSectors, int16_t averages,
                                        int32_t* handle);

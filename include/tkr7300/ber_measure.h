@@ -119,7 +119,11 @@ int32_t tkr7300_BER_calculateOtc_Q(uint32_t session, double* otc, double* plusSi
 
 /* The 747 curve: the off-track capability with two neighbours at each of 1 to 201 distances, none greater than the one
    before. From the first distance that leaves no capability the curve is 0; when that is the first of all, the
-   measurement fails with tkr7300_ERROR_THRESHOLD_NOT_FOUND. */
+   measurement fails with tkr7300_ERROR_THRESHOLD_NOT_FOUND.
+
+   At first all patterns hold the same data, so that old data and neighbours read as the track and the capability is far
+   too large, or is not found: give them data of their own. The measurement's erasures miss the neighbours of an earlier
+   run, which make it too small: call tkr7300_eraseBand over all distances first. */
 int32_t tkr7300_BER_measure747(uint32_t session, int32_t points, const double* offsets);
 int32_t tkr7300_BER_setup747(uint32_t session, int32_t points, const double* offsets, int32_t* handle);
 int32_t tkr7300_BER_747DataSize_Q(uint32_t session, int32_t* points);

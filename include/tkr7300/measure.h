@@ -3,7 +3,11 @@
    A measurement is a job. Its measure function builds and runs it; its setup function only builds it and gives a
    handle, 1 to 500, with which tkr7300_measure runs it as often as you like. Result queries read the job that ran
    last, and answer tkr7300_ERROR_DATA_CORRUPT when that was of another kind or has been released. An aborted job
-   ends with 0xBFFF0030, "Aborted". */
+   ends with 0xBFFF0030, "Aborted".
+
+   tkr7300_ERROR_DATA_CORRUPT, from a job or only from its query, can also mean that the session lacks the instrument
+   that measures. Amplitudes, widths, baselines, histograms and marks come from the parametric module; the narrow-band
+   amplitude, overwrite, NLTS, partial erasure and spectra from the analyser. */
 #pragma once
 
 #include <stdint.h>
@@ -48,7 +52,8 @@ int32_t tkr7300_autoConfigEraseBand_Q(uint32_t session, double* range, double* p
 int32_t tkr7300_autoConfigTrackProfile(uint32_t session, double range, int16_t points);
 int32_t tkr7300_autoConfigTrackProfile_Q(uint32_t session, double* range, int16_t* points);
 
-/* Whether the amplitude of the isolated-pulse reference is found automatically; at first off. */
+/* This switch, at first off, is only kept: no measurement changes the isolated-pulse reference because of it. The
+   alignment leaves it on. */
 int32_t tkr7300_isolatedPulseReferenceTaaAuto(uint32_t session, int16_t on);
 int32_t tkr7300_isolatedPulseReferenceTaaAuto_Q(uint32_t session, int16_t* on);
 

@@ -1,7 +1,10 @@
 /* Noise and instability of the head: signal-to-noise ratio, popcorn noise, stability, baseline popping and SHNR.
 
    A write mode is the polarity mode of the data (0 or 1, at first 0), a sense mode that of the stimulus (0 to 2),
-   both as far as the instruments have them. Write patterns are those of pattern.h, at first the selected one. */
+   both as far as the instruments have them. Write patterns are those of pattern.h, at first the selected one.
+
+   The signal-to-noise ratio needs the oscilloscope; baseline popping, SHNR and measurement function 5 need the
+   analyser. Without it they or their queries answer tkr7300_ERROR_DATA_CORRUPT. */
 #pragma once
 
 #include <stdint.h>
@@ -30,7 +33,8 @@ int32_t tkr7300_crestFactorStatistic_Q(uint32_t session, double* mean, double* m
                                        double* deviation);
 
 /* Popcorn noise: spikes beyond a threshold (0 to 0.1 V) that follow a write. The write takes 1e-5 to 0.01 s, the
-   delay 0 to 0.01 s, the read 1e-6 to 0.01 s. */
+   delay 0 to 0.01 s, the read 1e-6 to 0.01 s. Erase the track first: neither form does, and the pulses of old data
+   count as spikes. */
 int32_t tkr7300_popcornNoiseConfig(uint32_t session, double threshold, double writeTime, double delay, double readTime);
 int32_t tkr7300_popcornNoiseConfig_Q(uint32_t session, double* threshold, double* writeTime, double* delay,
                                      double* readTime);

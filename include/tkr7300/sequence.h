@@ -26,7 +26,7 @@ enum {
     tkr7300_OPTION_SPECTRUM = 13 /* analysers */
 };
 
-/* What may change from point to point. A parameter that is not given follows the session's setting. */
+/* What may change from point to point. A step that is not given a parameter follows the session's setting. */
 enum {
     tkr7300_PARAMETER_BIT_RATE = 0,
     tkr7300_PARAMETER_ERASE_CURRENT = 1,
@@ -96,8 +96,8 @@ int32_t tkr7300_deleteSeqSeg(uint32_t session, uint32_t segment);
 int32_t tkr7300_seqSegParameterPoint(uint32_t session, uint32_t segment, int16_t loops);
 int32_t tkr7300_seqSegParameterPoint_Q(uint32_t session, uint32_t segment, int16_t* loops);
 
-/* A parameter of a segment is one value, an even sweep over its loops, or a list. The query gives a value for each
-   loop. */
+/* A parameter of a segment is one value, an even sweep over its loops, or a list; at first it is 0. It acts only on
+   the steps for which that parameter is relative. The query gives a value for each loop. */
 int32_t tkr7300_seqSegParameter(uint32_t session, uint32_t segment, int16_t parameter, double value);
 int32_t tkr7300_seqSegParameterSweep(uint32_t session, uint32_t segment, int16_t parameter, double start, double stop);
 int32_t tkr7300_seqSegParameterList(uint32_t session, uint32_t segment, int16_t parameter, int16_t count,
@@ -135,9 +135,10 @@ int32_t tkr7300_seqBaseSegWriteReadGateConfig_Q(uint32_t session, uint32_t baseS
 int32_t tkr7300_seqBaseSegProperty(uint32_t session, uint32_t baseSegment, int16_t property, double value);
 int32_t tkr7300_seqBaseSegProperty_Q(uint32_t session, uint32_t baseSegment, int16_t property, double* value);
 
-/* A parameter of a base segment is absolute, or is added to the segment's parameter or the session's setting. In a
-   sequence of so many sectors it has points values. A sum beyond the range of a current, a stimulus or the track offset
-   is tkr7300_ERROR_INV_PARAMETER when the sequence is set up or executed. */
+/* A parameter of a base segment is absolute, or relative: added to the segment's parameter, not to the session's
+   setting. A step follows its segment with a relative 0. In a sequence of so many sectors it has points values. A sum
+   beyond the range of a current, a stimulus or the track offset is tkr7300_ERROR_INV_PARAMETER when the sequence is set
+   up or executed. */
 int32_t tkr7300_seqBaseSegParameter(uint32_t session, uint32_t baseSegment, int16_t parameter, double value,
                                     uint16_t absolute);
 int32_t tkr7300_seqBaseSegParameterPoint_Q(uint32_t session, uint32_t baseSegment, int16_t sectors, int16_t* points);

@@ -50,8 +50,12 @@ int32_t tkr7300_close(uint32_t session, int32_t* statuses);
 /* 0 when the handle names an open session. Leaves a running job alone. */
 int32_t tkr7300opt_checkId(uint32_t session);
 
-/* Both give all settings their defaults and release all sequences, set-ups and results. The self test needs the
-   drive off; it gives a result (0: passed) and a message for each resource. */
+/* Both give the settings their defaults and release all sequences, set-ups and results. The self test needs the
+   drive off; it gives a result (0: passed) and a message for each resource.
+
+   These stay: the recorded errors and the call-back, tkr7300_systemCalEnable, tkr7300_BER_udsState, and the shroud's
+   form and check; after a self test also the mode of the drive check. A spinstand component keeps its speed, its load
+   type and its places of load and unload. */
 int32_t tkr7300_reset(uint32_t session, int32_t* statuses);
 int32_t tkr7300_self_test(uint32_t session, int16_t* results, char** messages, int32_t* statuses);
 

@@ -1,5 +1,5 @@
-/* Spectra and the spectral signal-to-noise ratio, each with settings of its own. The OptSa functions use the
-   optional analyser and answer tkr7300_ERROR_NOT_INIT without it. */
+/* Spectra and the spectral signal-to-noise ratio, each with settings of its own. They need the analyser, and fail
+   without it. The OptSa functions use the optional analyser and answer tkr7300_ERROR_NOT_INIT without that. */
 #pragma once
 
 #include <stdint.h>
@@ -27,7 +27,8 @@ int32_t tkr7300_spectrumDisplayState_Q(uint32_t session, int16_t* on);
 
 /* The sequence type says what comes before the sweep: 0 erase and write, 1 write, 2 nothing. The analyser has the
    detectors 1 and 2. The trace is at most 801 levels in dBm at the head; `Data_Q` gives that of the point nearest to a
-   frequency, `Noise_Q` the volts rms of all that lies between two. Frequencies lie within the span of the sweep. */
+   frequency, `Noise_Q` the volts rms of the noise between two. That suits noise only: a pattern's line may fall between
+   points that are further apart than the resolution band width. Frequencies lie within the span of the sweep. */
 int32_t tkr7300_measureSpectrum(uint32_t session, int16_t seqType, int16_t detector);
 int32_t tkr7300_setupSpectrum(uint32_t session, int16_t seqType, int16_t detector, int32_t* handle);
 int32_t tkr7300_spectrumData_Q(uint32_t session, double frequency, double* level);

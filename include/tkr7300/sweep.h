@@ -6,7 +6,9 @@
    2 pulse width                5 mean, 6 first, 7 second, 8 asymmetry
    3 overwrite                  13 dB
    4 NLTS by the 5th harmonic   14 share of a bit
-   5 narrow-band amplitude      15 volts rms */
+   5 narrow-band amplitude      15 volts rms
+
+   The functions 3 to 5 need the analyser; without it they end with tkr7300_ERROR_DATA_CORRUPT. */
 #pragma once
 
 #include <stdint.h>

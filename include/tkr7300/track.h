@@ -1,5 +1,6 @@
 /* Across the track: profiles, the micro track, and a track between two neighbours. Positions and ranges are track
-   offsets and lie within tkr7300_trackOffsetRange_Q. */
+   offsets and lie within tkr7300_trackOffsetRange_Q. Measurement function 5 and the micro track need the analyser;
+   without it they or their queries answer tkr7300_ERROR_DATA_CORRUPT. */
 #pragma once
 
 #include <stdint.h>
@@ -117,7 +118,10 @@ int32_t tkr7300_tripleTrackAdjacentTrackConfig_Q(uint32_t session, int16_t* patt
    its width, with the middle erased. The first four results are those of profile 1, as above with a base level of 0.
    Then come the share of the peak that profile 2 has kept, half the gap between the inner flanks of profile 3 at their
    feet, and the way from the foot of profile 1 to the squeeze position. A profile is given by rising offset, in shares
-   of the peak of profile 1, with the lines of its flanks, or 0 where none fit. */
+   of the peak of profile 1, with the lines of its flanks, or 0 where none fit.
+
+   Its erasures don't reach the tracks that an earlier run has left beside the middle, and profile 1 would hear them:
+   call tkr7300_eraseBand over the whole profile first. */
 int32_t tkr7300_measureTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,
                                    int16_t points);
 int32_t tkr7300_setupTripleTrack(uint32_t session, int16_t seqType, int16_t measFunc, double start, double stop,

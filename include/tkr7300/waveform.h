@@ -41,8 +41,8 @@ int32_t tkr7300_waveTimeAsymmetry_Q(uint32_t session, double* asymmetry, double*
 int32_t tkr7300_waveAutoCorrelationSnr_Q(uint32_t session, double* decibels);
 
 /* These want a pseudo-random pattern: two curves of L x R points, and the transition shift at a position on each.
-   Positions are bits. Both methods are made for pulses that are two bits wide or more; of narrower ones they read too
-   much. */
+   Positions are bits. Both methods are made for pulses that are about three bits wide; of much shorter ones they can
+   read too much, at half a bit up to twice the shift. */
 int32_t tkr7300_waveDipulseExtractionDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_waveDipulseExtraction_Q(uint32_t session, double* x, double* y);
 int32_t tkr7300_waveDipulseExtractionNlts_Q(uint32_t session, double position, double* nlts);
