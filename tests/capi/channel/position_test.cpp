@@ -141,21 +141,16 @@ TEST_F(CapiPositionControl, AHeadOverOneMarkOrBeyondItGetsNoCorrection) {
     }
 }
 
-TEST_F(CapiPositionControl, AShortReferenceServesBeyondItsEndsWhileBothMarksAreHeard) {
-    ASSERT_STATUS(tkr7300_positionControlMarkProfile(session, 2, 0.1), 0);
-    ASSERT_STATUS(tkr7300_writePositionControlMark(session), 0);
-    drift(0.1e-6);
-    ASSERT_STATUS(tkr7300_executePositionControlComp(session), 0) << nextError().text;
-    EXPECT_NEAR(read(tkr7300_trackOffsetCompValue_Q), -0.1e-6, kWithin);
-}
-
-TEST_F(CapiPositionControl, MarksOverOlderOnesThatWereNotErasedTellAPosition) {
-    ASSERT_STATUS(tkr7300_eraseCurrent(session, 0), 0);
-    for (int time = 0; time < 2; ++time)
+TEST_F(CapiPositionControl, BothMarksAreHeardBeyondAShortReferenceAndOverMarksThatWereNotErased) {
+    for (const auto& [range, eraseCurrent, away] : {std::tuple{0.1, 0.02, 0.1e-6}, {0.4, 0, 0.05e-6}}) {
+        ASSERT_STATUS(tkr7300_positionControlMarkProfile(session, 5, range), 0);
+        ASSERT_STATUS(tkr7300_eraseCurrent(session, eraseCurrent), 0);
         ASSERT_STATUS(tkr7300_writePositionControlMark(session), 0);
-    drift(0.05e-6);
-    ASSERT_STATUS(tkr7300_executePositionControlComp(session), 0) << nextError().text;
-    EXPECT_NEAR(read(tkr7300_trackOffsetCompValue_Q), -0.05e-6, kWithin);
+        const double before = read(tkr7300_trackOffsetCompValue_Q);
+        drift(away);
+        ASSERT_STATUS(tkr7300_executePositionControlComp(session), 0) << nextError().text;
+        EXPECT_NEAR(read(tkr7300_trackOffsetCompValue_Q), before - away, kWithin);
+    }
 }
 
 TEST_F(CapiPositionControl, RefusedGatesLeaveTheMarksAsTheyWere) {
