@@ -60,9 +60,11 @@ void CK7849Spindle::wholeSpeed(std::int32_t rpm) {
     sendCode(!isToldSo(code) && isToldSo(code + 1) ? code + 1 : code);
 }
 
+bool CK7849Spindle::restsForNewSpeed() const { return kept_.Driver == kRestingDriver; }
+
 void CK7849Spindle::sendCode(double code) {
     if (!(lowestCode(kept_.Driver) <= code && code <= kHighestCode)) throw Failure{kInvalidArgument};
-    const bool mustRest = kept_.Driver == kRestingDriver;
+    const bool mustRest = restsForNewSpeed();
     const std::int32_t motor = mustRest ? port_.run(command::kSpindleMotorQ) : kMotorOff;
     const auto send = [&] {
         if (mustRest) port_.run(command::kSpindleMotor, kMotorOff);

@@ -18,6 +18,8 @@ public:
     void speed(double rpm);
     /// Likewise, but the rounded speed of a code gives that code.
     void wholeSpeed(std::int32_t rpm);
+    /// Whether the motor is switched off for a moment when its speed is set.
+    bool restsForNewSpeed() const;
     /// 0 for a code that stands for no speed; nothing for an unknown type of driver.
     std::optional<double> speed_Q();
 

@@ -231,10 +231,10 @@ class CCoDriver final
         return ask<ISpindle>(kDevice, rpm, [&] { return operations().GetSpindleRpm(); });
     }
     HRESULT SetSpindleRpm(int32_t rpm) override {
-        return serve<ISpinstand>(kDevice, [&] { operations().SetSpindleRpm(rpm); });
+        return inFrame<ISpinstand>([&] { service_.SetSpindleRpm(rpm); });
     }
     HRESULT SetSpeed(int32_t rpm) override {
-        return serve<ISpindle>(kDevice, [&] { operations().SetSpindleRpm(rpm); });
+        return inFrame<ISpindle>([&] { service_.SetSpindleRpm(rpm); });
     }
     HRESULT GetMotorState(bool* on) override {
         return ask<ISpindle>(kDevice, on, [&] { return port().run(command::kSpindleMotorQ) == kMotorRuns; });

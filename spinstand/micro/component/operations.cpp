@@ -134,10 +134,9 @@ std::int32_t Operations::GetSpindleRpm() {
     return rounded(rpm < spindle.minRpm ? spindle.minRpm : std::min<double>(rpm, spindle.maxRpm));
 }
 
-void Operations::SetSpindleRpm(std::int32_t rpm) {
+void Operations::requireInSpeedRange(std::int32_t rpm) {
     const SpindleBlock spindle = driver_.spindle().read();
     if (!(double{spindle.minRpm} <= rpm && rpm <= double{spindle.maxRpm})) throw Failure{E_INVALIDARG};
-    driver_.spindle().wholeSpeed(rpm);
 }
 
 bool Operations::GetInterlock() { return port().is(kEmergencySensed) || isInterlock(port().run(kDeviceStatusQ)); }

@@ -35,7 +35,7 @@ public:
 
     /// Never outside the speed range.
     std::int32_t GetSpindleRpm();
-    void SetSpindleRpm(std::int32_t rpm);
+    void requireInSpeedRange(std::int32_t rpm);
     bool GetInterlock();
 
     Positions positions;

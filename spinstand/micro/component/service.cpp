@@ -42,6 +42,16 @@ void CK7849Service::UnloadHead() {
     });
 }
 
+void CK7849Service::SetSpindleRpm(std::int32_t rpm) {
+    run(rule::kDevice, [&] {
+        operations_.requireInSpeedRange(rpm);
+        const bool lifts = !isAtHome() && driver().spindle().restsForNewSpeed(), lowers = lifts && isHeadOnDisk();
+        if (lifts) run(rule::kLiftHead, [this] { driver().port().set(command::kLoaderUp, true); });
+        driver().spindle().wholeSpeed(rpm);
+        if (lowers) run(rule::kLowerHead, [this] { driver().port().set(command::kLoaderUp, false); });
+    });
+}
+
 void CK7849Service::run(const Rule& rule, const std::function<void()>& work) {
     std::lock_guard lock(session_->mutex);
     enforce(rule.guard);

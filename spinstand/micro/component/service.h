@@ -76,6 +76,8 @@ public:
     void open();
     void LoadHead();
     void UnloadHead();
+    /// A flying head is lifted while the motor has to rest, and stays up after a failure.
+    void SetSpindleRpm(std::int32_t rpm);
 
     SsDriveState GetDriveState() const { return state_; }
     bool isAtHome() const { return isState(state_, SSDRIVE_ATHOMEPOS); }

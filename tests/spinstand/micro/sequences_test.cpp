@@ -586,6 +586,29 @@ TEST_F(MicroSequences, SpeedIsKeptAndToldWithinTheRange) {
     }
 }
 
+TEST_F(MicroSequences, HeadIsLiftedWhileTheMotorRestsForANewSpeed) {
+    load();
+    EXPECT_STATUS(stand->SetSpindleRpm(5400), 0);
+    EXPECT_EQ(sent(), "45, 07 0A F0");
+
+    succeed(service->SetSpindleProperty(6, std::int16_t{3})); // the type of the motor's driver
+    EXPECT_STATUS(stand->SetSpindleRpm(3999), 0x80070057);
+    EXPECT_EQ(sent(), "45");
+    EXPECT_STATUS(as<ISpindle>()->SetSpeed(6000), 0);
+    EXPECT_EQ(sent(), "45, 4A 10, 04, 03 00, 07 03 F2, 03 02, 4A 20");
+    EXPECT_EQ(state(), 0x2220);
+
+    device->refuse(0x21, "03 02");
+    EXPECT_STATUS(stand->SetSpindleRpm(5400), 0x80040481);
+    EXPECT_EQ(state(), 0x2242);
+    succeed(stand->LoadHead());
+
+    device->refuse(0x21, "4A 10");
+    EXPECT_STATUS(stand->UnloadHead(), 0x80040481);
+    EXPECT_STATUS(stand->SetSpindleRpm(6000), 0);
+    EXPECT_THAT(sent(), EndsWith("45, 4A 10, 04, 03 00, 07 03 F2, 03 02"));
+}
+
 TEST_F(MicroSequences, InterlockIsTheSwitchOrOneOfNineteenStatuses) {
     initialize();
     std::vector<int> active;
