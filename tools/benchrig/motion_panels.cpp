@@ -134,6 +134,11 @@ public:
         column_->addWidget(list_);
     }
 
+    /// Any of the commands may have started the spindle.
+    void leave() override {
+        if (command_->count() > 0) session_.checkSpindle();
+    }
+
 private:
     bool send() { return session_.sendCommand(takeCommand()) && note(""); }
 

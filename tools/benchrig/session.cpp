@@ -47,6 +47,12 @@ bool Session::setSpindle(std::int32_t rpm) {
     return true;
 }
 
+void Session::checkSpindle() {
+    std::int16_t direction = 0, turns = 0;
+    std::int32_t velocity = 0;
+    if (!call(&Rigcom::rigcomSpindleStatus_Q, &direction, &velocity, &turns) || turns) maySpindleTurn_ = true;
+}
+
 std::optional<std::string> Session::queryCommand(const std::string& command) {
     char reply[256] = "";
     return call(&Rigcom::rigcomQueryCommand, command.c_str(), reply) ? std::optional<std::string>(reply) : std::nullopt;

@@ -75,6 +75,8 @@ public:
     std::optional<std::int16_t> getClamp() { return ask(&Rigcom::rigcomClampStatus_Q); }
     /// Counter-clockwise for a negative speed; 0 stops.
     bool setSpindle(std::int32_t rpm);
+    /// Asks the controller, for a start that was no setSpindle. Without an answer the spindle may turn.
+    void checkSpindle();
     /// From a start, also one that seems to fail, until a stop has succeeded.
     bool maySpindleTurn() const { return maySpindleTurn_; }
     std::optional<std::int32_t> getSpindleAvgVel() { return ask(&Rigcom::rigcomSpindleAvgVel_Q); }
@@ -111,6 +113,7 @@ private:
         K7300_IMPORT(rigcomClampStatus);
         K7300_IMPORT(rigcomClampStatus_Q);
         K7300_IMPORT(rigcomSpindleStatus);
+        K7300_IMPORT(rigcomSpindleStatus_Q);
         K7300_IMPORT(rigcomHomingStart);
         K7300_IMPORT(rigcomStageFreefloat);
         K7300_IMPORT(rigcomPmacAllReset);

@@ -429,6 +429,24 @@ TEST_F(Benchrig, ListsDirectCommandsNewestFirst) {
     look(*main, "benchrig_tab8");
 }
 
+TEST_F(Benchrig, NoticesASpindleThatADirectCommandHasStarted) {
+    startAt("Direct Control");
+    const auto offersBackupAfter = [&](const std::string& command, double velocity) {
+        turnTo("Direct Control");
+        type(find<QLineEdit>(*main, "Command"), command);
+        click(*main, "Send Command");
+        EXPECT_TRUE(await([&] { return machine->value("M595") <= velocity; }));
+        turnTo("S/S Data");
+        return offers("Backup");
+    };
+    EXPECT_TRUE(offersBackupAfter("M2=1 I522=200", 0));
+    EXPECT_FALSE(offersBackupAfter("#5J-", -1000));
+    willAnswer({"Yes"});
+    main->close();
+    EXPECT_THAT(takeTraffic(), testing::AllOf(HasSubstr("M4=0|I576=1000|#5J/"), EndsWith("$$$")));
+    EXPECT_EQ(takeBoxes().size(), 1U);
+}
+
 TEST_F(Benchrig, ClearsTheControllerOnlyAfterAQuestion) {
     startAt("All Reset");
     willAnswer({"Cancel", "OK"});
