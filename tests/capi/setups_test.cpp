@@ -94,7 +94,7 @@ const Forms kForms[] = {
 class CapiSetups : public ChannelBench {
 protected:
     struct Outcome {
-        std::vector<std::string> starts; // of the data generator, with their numbers of writes
+        std::vector<std::string> lists, starts; // of the data generator: its gates and patterns, its numbers of writes
         Values results;
     };
 
@@ -109,13 +109,13 @@ protected:
         for (const Forms& forms : kForms) {
             SCOPED_TRACE(forms.name);
             std::int32_t handle = 0;
+            generator->startLog();
             if (asSetups) {
                 EXPECT_STATUS(forms.setup(session, &handle), 0) << nextError().text;
             }
-            generator->startLog();
             EXPECT_STATUS(asSetups ? tkr7300_measure(session, handle) : forms.measure(session), 0) << nextError().text;
-            outcomes.push_back(
-                {generator->log("dsp 1070 "), forms.results ? forms.results(session) : acrossTheTrack()});
+            outcomes.push_back({generator->log("dsp 511 "), generator->log("dsp 1070 "),
+                                forms.results ? forms.results(session) : acrossTheTrack()});
             EXPECT_STATUS(tkr7300_releaseSetupAll(session), 0);
         }
         return outcomes;
@@ -134,6 +134,7 @@ TEST_F(CapiSetups, EachDoesWhatItsMeasurementDoes) {
     const std::vector<Outcome> setUp = runAll(true);
     for (std::size_t row = 0; row < std::size(kForms); ++row) {
         SCOPED_TRACE(kForms[row].name);
+        ASSERT_EQ(setUp[row].lists, atOnce[row].lists);
         ASSERT_EQ(setUp[row].starts, atOnce[row].starts);
         ASSERT_EQ(setUp[row].results, atOnce[row].results);
     }

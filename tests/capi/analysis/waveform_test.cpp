@@ -46,7 +46,9 @@ TEST_F(CapiWaveform, AnIsolatedPulseHasTheShapeOfTheHead) {
     EXPECT_THAT(std::tie(width, positive, negative, asymmetry),
                 FieldsAre(near(2e-9, 0.03), near(1.94e-9, 0.03), near(2.06e-9, 0.03), near(-0.03, 0.5)));
     EXPECT_THAT(read(tkr7300_waveTimeAsymmetry_Q), FieldsAre(testing::DoubleNear(0, 2e-10), near(1e-7), near(1e-7)));
-    EXPECT_NEAR(std::get<0>(read(tkr7300_waveBaseline_Q)), 0, 5e-6);
+    const auto [baseline, first, second, difference] = read(tkr7300_waveBaseline_Q);
+    EXPECT_NEAR(baseline, 0, 5e-6);
+    EXPECT_DOUBLE_EQ(difference, first - second);
     // 54 uV rms against the head's noise and the steps of the converter.
     EXPECT_NEAR(read(tkr7300_waveAutoCorrelationSnr_Q), 21.5, 1.5);
 }
