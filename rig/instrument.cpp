@@ -26,11 +26,6 @@ Fault faultNamed(std::string_view name) {
     throw std::runtime_error("no fault (refuse, timeout, garbage, cut, lost): " + std::string(name));
 }
 
-std::string harmFile() {
-    const char* name = std::getenv("K7300_HARM_LOG");
-    return name ? name : "";
-}
-
 } // namespace
 
 std::string_view nameOf(Fault fault) {
@@ -38,7 +33,7 @@ std::string_view nameOf(Fault fault) {
     return row == std::end(kFaults) ? "none" : row->name;
 }
 
-Instrument::Instrument(const BenchEntry& entry) : entry_(entry), harmFile_(harmFile()), logFile_(option("log", "")) {
+Instrument::Instrument(const BenchEntry& entry) : entry_(entry), logFile_(option("log", "")) {
     if (std::string fault = option("fail", ""); !fault.empty()) {
         std::size_t colon = std::min(fault.find(':'), fault.size());
         fail(faultNamed(fault.substr(0, colon)), fault.substr(std::min(colon + 1, fault.size())), kAlways);
@@ -104,7 +99,9 @@ Fault Instrument::command(std::string_view text) {
 void Instrument::harm(std::string_view what) {
     std::lock_guard lock(watchMutex_);
     record("harm: " + std::string(what));
-    if (!harmFile_.empty()) std::ofstream(harmFile_, std::ios::app) << entry_.resource << ": " << what << '\n';
+    // Asked anew each time, since an instrument can outlive the test that made it.
+    if (const char* file = std::getenv("K7300_HARM_LOG"))
+        std::ofstream(file, std::ios::app) << entry_.resource << ": " << what << '\n';
 }
 
 void Instrument::record(std::string_view line) {

@@ -77,7 +77,6 @@ private:
     void record(std::string_view line);
 
     const BenchEntry entry_;
-    const std::string harmFile_;
     std::atomic<bool> isWatched_ = false;
     mutable std::mutex watchMutex_; // guards everything below
     bool isLogging_ = false;
