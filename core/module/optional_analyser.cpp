@@ -117,8 +117,12 @@ void COptSaModule::setOptSaSeq(CTestSeqId* sequence, std::int16_t steps, const s
     if (driver_.present()) sequence->pointCount = sumPoints(steps, points);
 }
 
-void COptSaModule::optSaInitImm(CTestSeqId* sequence) { driver_.start(*sequence, k7721); }
-void COptSaModule::optSaInitImmSpec() { driver_.startSpectrum(k7721); }
+void COptSaModule::optSaInitImm(CTestSeqId* sequence) {
+    if (driver_.present()) driver_.start(*sequence, k7721);
+}
+void COptSaModule::optSaInitImmSpec() {
+    if (driver_.present()) driver_.startSpectrum(k7721);
+}
 
 void COptSaModule::optSaWai(CTestSeqId* sequence) {
     if (!driver_.present() || sequence->pointCount <= 0) return;

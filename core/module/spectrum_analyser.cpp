@@ -204,10 +204,13 @@ void CSaModule::setSaSeq(CTestSeqId* sequence, std::int16_t steps, const std::in
 }
 
 void CSaModule::saInitImm(CTestSeqId* sequence) {
+    if (!driver_.present()) return;
     driver_.start(*sequence, kSa, qrySaSpecSweepTimeSupport() ? std::optional(sweepTime_) : std::nullopt);
 }
 
-void CSaModule::saInitImmSpec() { driver_.startSpectrum(kSa); }
+void CSaModule::saInitImmSpec() {
+    if (driver_.present()) driver_.startSpectrum(kSa);
+}
 
 void CSaModule::saWai(CTestSeqId* sequence) {
     if (!driver_.present() || sequence->pointCount <= 0) return;

@@ -19,7 +19,7 @@ double bandwidthOf(std::span<const double> bandwidths, std::int16_t step) {
 
 void SpectrumDriver::start(const CTestSeqId& sequence, const Functions& functions, std::optional<double> sweepTime,
                            Where where) {
-    if (!present() || sequence.pointCount <= 0) return;
+    if (sequence.pointCount <= 0) return;
     measurement_ = Measurement::none;
     if (sequence.spectrum != 0) {
         levelPoints_ = 0;

@@ -25,7 +25,7 @@ constexpr std::int16_t choice(bool first) { return first ? 1 : 2; }
 
 class SpectrumDriver : public ModuleDriver {
 public:
-    /// The functions that both drivers have; only one takes a sweep time.
+    /// The functions that both drivers have; only one takes a sweep time. For a module that is present.
     struct Functions {
         template <typename Table>
         Functions(const Table& table) : levelMeas(table.levelMeas), specBw(table.specBw), specMeas(table.specMeas) {
