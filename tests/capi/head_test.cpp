@@ -157,6 +157,14 @@ TEST_F(CapiHead, AFailedQueryLeavesTheGainAsItWas) {
     EXPECT_EQ(read(tkr7300_ampGain_Q), gain);
 }
 
+TEST_F(CapiHead, ASenselessGainScalesNoAmplitude) {
+    driveOn();
+    module->fail(rig::Fault::garbage, "dsp 255");
+    EXPECT_STATUS(tkr7300_measureTaa(session, 0, 1), 0x80040D20);
+    ASSERT_STATUS(tkr7300_measureTaa(session, 0, 1), 0);
+    EXPECT_NEAR(std::get<0>(read(tkr7300_taa_Q)), 865e-6, 10e-6);
+}
+
 TEST_F(CapiHead, AResistanceMeasurementThatFailsAsItBeginsLeavesTheCurrentsOff) {
     module->fail(rig::Fault::refuse, "dsp 255", 2);
     EXPECT_LT(tkr7300_measureWriteHeadDcr(session, 0.01), 0);

@@ -106,9 +106,16 @@ void Currents::sensStimRange_Q(std::int16_t mode, double* minimum, double* maxim
     give({range.lowest, range.highest}, minimum, maximum);
 }
 
+/// The host would take a senseless gain for 0 dB, and scale every amplitude by it.
+double Currents::readGain() {
+    const double gain = port_.read<double>(command::readGain_Q);
+    if (!(gain >= 0)) throw platform::Failure{driver_status::kNoAnswer};
+    return gain;
+}
+
 void Currents::readGain_Q(double* gain) {
     *gain = 1;
-    *gain = port_.read<double>(command::readGain_Q);
+    *gain = readGain();
 }
 
 void Currents::inpImp_Q(double* ohms) {
@@ -134,7 +141,7 @@ std::int32_t Currents::readHaStatus() {
     for (std::int16_t mode = 0; mode < kStimulusModes; ++mode)
         take(kRangeChanged, haStatus_.stimulus[mode],
              [&] { return readRange(command::sensStimRange_Q, valuesOf(mode)); });
-    take(kReadGainChanged, haStatus_.readGain, [&] { return port_.read<double>(command::readGain_Q); });
+    take(kReadGainChanged, haStatus_.readGain, [&] { return readGain(); });
     take(kImpedanceChanged, haStatus_.inputImpedance, [&] { return port_.read<double>(command::inpImp_Q); });
     return changes | unsure_;
 }

@@ -65,6 +65,7 @@ private:
         std::array<Number, kStimulusModes> stimulus = kWidestStimulus;
         double readGain = 50, inputImpedance = 50;
     };
+    double readGain();
     Number readRange(const Command& query, Values values = {});
     void chkRange(double value, const Number& kept, const Command& query, Values values = {});
     std::int32_t readHaStatus();
