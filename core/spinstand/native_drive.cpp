@@ -333,7 +333,7 @@ void CTkr7300Drv::hgaCassetteDimension_Q(double* offsetX, double* offsetY, int16
 void CTkr7300Drv::spindleSpeed(int32_t rpm) {
     std::lock_guard lock(mutex_);
     kSource.require(rpm_.holds(rpm));
-    system_->setRpm(rpm);
+    undoingOnFailure([&] { system_->setRpm(rpm); }, [&] { keepSpeedOrSwitchOff(); });
 }
 
 int32_t CTkr7300Drv::spindleSpeed_Q() const { return locked()->qryRpm(); }

@@ -70,7 +70,9 @@ private:
     void startMotor();
     void stopMotor();
     void updateDriveFace();
+    void keepSpeedOrSwitchOff();
     void switchOn();
+    void resume();
     void switchOff();
     bool spinsBeforeLoad() const { return !load_.isStatic() || loadType_ == kRampLoad; }
     bool loadsStepByStep() const;

@@ -17,13 +17,16 @@ void CTkr7300Drv::driveState(uint16_t on) {
     std::lock_guard lock(mutex_);
     if (!on) return switchOff();
     const bool loaded = headLoad_Q(0), spinning = motorState_Q();
-    if (loaded && spinning && isHeadOnDisk() && spindleKnown_) {
-        if (!driveOn_) system_->setOutputState(1); // a fault or a failed switching off has taken the currents
-        driveOn_ = true;
-        return;
-    }
+    const bool flies = loaded && spinning && isHeadOnDisk() && spindleKnown_;
+    if (flies && driveOn_) return;
     driveOn_ = true;
-    undoingOnFailure([&] { switchOn(); }, [&] { switchOff(); });
+    undoingOnFailure([&] { flies ? resume() : switchOn(); }, [&] { switchOff(); });
+}
+
+/// After a fault or a failed unload that has left the head on the disk. The disk may only be running down.
+void CTkr7300Drv::resume() {
+    startMotor();
+    system_->setOutputState(1);
 }
 
 /// Asks nothing first: the drive counts as off and the currents go also when the spinstand no longer answers. The
@@ -135,6 +138,16 @@ void CTkr7300Drv::stopMotor() {
     undoingOnFailure([&] { system_->setSsMotor(0); }, [&] { spindleKnown_ = false; });
 }
 
+/// After a failed change of speed. A spindle that does not take its former speed either may be running down, as under
+/// an open shroud, so the head leaves at once.
+void CTkr7300Drv::keepSpeedOrSwitchOff() {
+    undoingOnFailure([&] { system_->setSsRpm(!system_->isSsDrvUpFace(), system_->qryRpm()); },
+                     [&] {
+                         spindleKnown_ = false;
+                         if (!atHome_) followedBy([&] { headLoad(0, 1); }, [&] { switchOff(); });
+                     });
+}
+
 /// Reading the status clears it, so the next check does not take what happened before a start for a new fault.
 void CTkr7300Drv::forgetOldFault() {
     if (polledDriveState_) system_->qrySsStatus();
@@ -185,7 +198,8 @@ void CTkr7300Drv::headLoad(uint16_t load, uint16_t immediate) {
         system_->setOutputState(0);
         system_->setHeadLoad(0, kPresentSpeed);
     } else {
-        undoingOnFailure([&] { headUnloadSeq(); }, [&] { rescueHead(); });
+        const auto countAsOff = [&] { driveOn_ = false; }; // the head may be down, without its currents
+        undoingOnFailure([&] { headUnloadSeq(); }, [&] { undoingOnFailure([&] { rescueHead(); }, countAsOff); });
     }
 }
 
@@ -240,14 +254,17 @@ void CTkr7300Drv::requireSpinning(const char* description) {
 void CTkr7300Drv::headLoadSeq() {
     system_->setOutputState(1);
     if (loadsStepByStep()) {
-        if (system_->qryHeadLoad() && system_->qrySsMotor() && isHeadOnDisk()) return;
+        if (system_->qryHeadLoad() && system_->qrySsMotor() && isHeadOnDisk() && driveOn_) return;
         if (loadType_ == kRampLoad)
             headRampLoadSeq();
         else
             headDynamicStaticLoadSeq();
     } else {
         requireSpinning("headLoadSeq");
-        if (isHeadOnDisk()) return;
+        if (isHeadOnDisk()) {
+            driveOn_ = true; // also after a fault or a failed unload
+            return;
+        }
         if (!system_->qrySsHeadLoadSequenceSupport()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "headLoadSeq");
         requireTrack(0); // the outermost, for the sequence may end on any
         const bool byTrack = trackPositioned_;
@@ -288,6 +305,8 @@ void CTkr7300Drv::headRampLoadSeq() {
     moveHeadToRampLoadPosition();
     system_->setHeadLoad(1, kPresentSpeed);
     moveAtRampVelocity(&CTkr7300Drv::moveHeadToMediaLoadPosition);
+    // The ramp may be set up for a larger disk, and only now the spinstand tells where it ends.
+    if (restrictToDisk_ && !isHeadOnDisk()) kSource.raise(tkr7300_ERROR_INV_POSITION);
     headPosition(afterRampLoad_.radius, afterRampLoad_.skew, 1, 1);
 }
 

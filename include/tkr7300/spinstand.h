@@ -51,7 +51,8 @@ int32_t tkr7300_driveConfigRadiusSkew_Q(uint32_t session, double* radius1, doubl
                                         double* skew2);
 int32_t tkr7300_trackToRadiusSkew(uint32_t session, int32_t track, double* radius, double* skew);
 
-/* Limits of the moves: whether the head must stay over the disk, and whether it must keep clear of the shroud. */
+/* Limits of the moves: whether the head must stay over the disk, and whether it must keep clear of the shroud.
+   Without the first, a move does not lift the head before it crosses the disk's edge; a K7840 lowers it at home. */
 int32_t tkr7300_diskSizeRestriction(uint32_t session, uint16_t on);
 int32_t tkr7300_diskSizeRestriction_Q(uint32_t session, uint16_t* on);
 int32_t tkr7300_checkShroudForm(uint32_t session, uint16_t on);
@@ -66,7 +67,8 @@ int32_t tkr7300_driveState(uint32_t session, uint16_t on);
 int32_t tkr7300_driveState_Q(uint32_t session, uint16_t* on);
 
 /* The spindle alone. It does not stop under a loaded head, except by tkr7300_motorStateEx: 0 starts, 1 stops and
-   releases the disk clamp, 2 stops and keeps the disk clamped. */
+   releases the disk clamp, 2 stops and keeps the disk clamped. A component starts it only with the head at home. When
+   a change of speed fails and the former speed cannot be restored, a loaded head is lifted and the drive goes off. */
 int32_t tkr7300_motorState(uint32_t session, uint16_t on);
 int32_t tkr7300_motorState_Q(uint32_t session, uint16_t* on);
 int32_t tkr7300_motorStateEx(uint32_t session, int16_t state);

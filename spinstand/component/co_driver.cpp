@@ -306,7 +306,9 @@ class CCoDriver final
     HRESULT GetAccelRange(int32_t* least, int32_t* most) override { return GetSpindleAccelRange(least, most); }
     HRESULT GetAccel(int32_t* accel) override { return GetSpindleAccel(accel); }
     HRESULT SetAccel(int32_t accel) override { return SetSpindleAccel(accel); }
-    HRESULT GetMotorState(bool* on) override { return convert<ISpindle>(tkr7840_spindleMotor_Q, on); }
+    HRESULT GetMotorState(bool* on) override {
+        return serve<ISpindle>([&] { *on = drive_->GetMotorState(); }, on);
+    }
     HRESULT SetMotorState(bool on) override {
         return serve<ISpindle>([&] { drive_->SetMotorState(on); });
     }

@@ -98,6 +98,10 @@ void CDrive::SetMotorState(bool on) {
     }
 }
 
+bool CDrive::GetMotorState() {
+    return vaq.ask(tkr7840_spindleMotor_Q) && !(state_ == SSDRIVE_HEADONDISK && vaq.ask(tkr7840_interlock_Q));
+}
+
 bool CDrive::GetInterlock() {
     if (vaq.ask(tkr7840_spinstandStatus_Q) == 0) return false;
     if (state_ == SSDRIVE_HEADONDISK || state_ == SSDRIVE_SSRUN) platform::ignoreErrors([&] { findStateAnew(); });

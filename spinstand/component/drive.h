@@ -24,6 +24,9 @@ public:
     void SetHeadLoader(bool lowered);
     void SetMotorState(bool on);
 
+    /// A disk that runs down under the head after an interlock does not count.
+    bool GetMotorState();
+
     /// Takes the spinstand's faults. One may have stopped the spindle, so the head no longer counts as flying.
     bool GetInterlock();
 

@@ -68,11 +68,11 @@ void CSsDriver::close() {
 }
 
 void CSsDriver::reset(bool homing) {
-    driveFace_ = 1;
     callbackEnabled_ = false;
     stageHomed_ = false;
     cassette.unloadCassettePlugin(); // no head moves until a reset has told where the stage is
     control().reset(homing);
+    driveFace_ = 1; // only now that the disk stands: clients take its sense of rotation from the face
     stageHomed_ = homing;
     control().stageLock(true, kBothAxes);
 

@@ -98,6 +98,16 @@ TEST_F(CapiDrive, ASeekBeyondASmallerDiskIsRefusedWhileTheRestrictionIsOn) {
     EXPECT_STATUS(tkr7300_track(session, 0), 0); // the rig's disk is as large as ever
 }
 
+TEST_F(CapiDrive, ARampThatEndsBesideASmallerDiskLoadsNoHead) {
+    environment.bench("VXI0::1::INSTR K7161\nASRL1::INSTR K7840 disk=60\n");
+    start();
+    ASSERT_STATUS(tkr7300_diskSize(session, 0.06), 0);
+    ASSERT_STATUS(tkr7300_headLoadType(session, 1), 0);
+    ASSERT_STATUS(tkr7300_headLoadRampConfig(session, 0.05, 0.028, 0), 0);
+    EXPECT_STATUS(tkr7300_driveState(session, 1), 0x8000110C);
+    EXPECT_GT(radius(), 0.0475);
+}
+
 TEST_F(CapiDrive, ARampThatSticksAtHomeLeavesTheHeadUpAndTheDiskStopped) {
     start();
     expectOnAndSeekToWork();
@@ -140,6 +150,15 @@ TEST_F(CapiDrive, ALoadAtRestFailsWhenTheDiskDoesNotStart) {
     EXPECT_EQ(read(tkr7300_driveState_Q), 0);
 }
 
+TEST_F(CapiDrive, ASpindleThatNeverStartsGetsNoHeadAtTheSecondTryEither) {
+    start();
+    machine->set("M574", 0); // its speed
+    for (int attempt = 0; attempt < 2; ++attempt)
+        EXPECT_LT(tkr7300_driveState(session, 1), 0);
+    EXPECT_EQ(machine->restsOnDisk(), 0);
+    machine->release("M574");
+}
+
 TEST_F(CapiDrive, TheHeadIsLiftedAlsoWithoutAHeadInterface) {
     start({kSpinstand});
     ASSERT_EQ(machine->value("M4"), 1);
@@ -160,10 +179,47 @@ TEST_F(CapiDrive, TheHeadIsLiftedAlsoWhenTheSpindleCannotTakeItsSpeedForThat) {
 TEST_F(CapiDrive, OnBringsBackTheCurrentsThatAFailedOffHasTaken) {
     start();
     expectOnAndSeekToWork();
-    machine->pullCableAfter(0);
-    EXPECT_LT(tkr7300_driveState(session, 0), 0);
-    machine->plugCable();
+    for (const auto off : {tkr7300_driveState, tkr7300_headLoad})
+        for (const auto on : {tkr7300_driveState, tkr7300_headLoad}) {
+            machine->pullCableAfter(0);
+            EXPECT_LT(off(session, 0), 0);
+            machine->plugCable();
+            EXPECT_STATUS(on(session, 1), 0);
+            EXPECT_EQ(read(tkr7300_outputState_Q), 1);
+            EXPECT_STATUS(tkr7300_track(session, 1000), 0);
+        }
+}
+
+TEST_F(CapiDrive, ASpindleThatTakesNeitherTheNewSpeedNorTheFormerLosesItsHead) {
+    start();
     expectOnAndSeekToWork();
+    machine->set("M13", 0); // the shroud
+    EXPECT_STATUS(tkr7300_spindleSpeed(session, 7200), 0x8000110F);
+    EXPECT_FALSE(machine->head().isLowered && machine->head().isOverDisk);
+    machine->set("M13", 1);
+    EXPECT_STATUS(tkr7300_track(session, 2000), kDriveCondition);
+
+    ASSERT_STATUS(tkr7300_motorState(session, 1), 0); // and a head at home does not come down on it
+    machine->set("M13", 0);
+    EXPECT_STATUS(tkr7300_spindleSpeed(session, 7200), 0x8000110F);
+    machine->set("M13", 1);
+    ASSERT_TRUE(platform::pollUntil(std::chrono::hours(1), [&] { return machine->value("M595") == 0; }));
+    EXPECT_STATUS(tkr7300_headLoad(session, 1), 0);
+    expectOnAndSeekToWork();
+}
+
+TEST_F(CapiDrive, AfterAnInterlockADiskThatRunsDownDoesNotPassForOn) {
+    start();
+    expectOnAndSeekToWork();
+    machine->set("M574", machine->value("M574")); // however long the test takes, it still turns
+    machine->set("M11", 1);
+    machine->set("M11", 0);
+    machine->set("M957", 1);
+    ASSERT_STATUS(tkr7300_driveCheckMode(session, 1, 1), 0);
+    ASSERT_TRUE(platform::pollUntil(std::chrono::hours(1), [&] { return nextError().code == 0x8000110B; }));
+    EXPECT_STATUS(tkr7300_driveState(session, 1), 0x8000110B);
+    EXPECT_EQ(read(tkr7300_outputState_Q), 0);
+    machine->release("M574");
 }
 
 TEST_F(CapiDrive, OffStopsTheSpindleUnderAnOpenShroudAndWithAStageThatCannotMove) {
@@ -199,6 +255,16 @@ TEST_F(CapiDrive, AResetRecoversFromAnInterlockThatHasGone) {
     EXPECT_STATUS(tkr7300_reset(session, statuses), 0);
     mountHead();
     expectOnAndSeekToWork();
+}
+
+TEST_F(CapiDrive, AResetThatDoesNotReachTheSpinstandKeepsTheSenseOfRotation) {
+    start();
+    expectOnAndSeekToWork();
+    machine->pullCableAfter(0);
+    EXPECT_LT(tkr7300_reset(session, statuses), 0);
+    machine->plugCable();
+    tkr7300_spindleSpeed(session, 7200);
+    EXPECT_GT(machine->head().rpm, 5000);
 }
 
 TEST_F(CapiDrive, AJobThatADriveFaultEndsNeitherSwitchesOnNorMoves) {

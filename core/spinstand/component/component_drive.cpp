@@ -148,8 +148,7 @@ void CVspv2Drv::spindleSpeed(std::int32_t rpm) {
         driver().call(&ISpinstand::SetSpindleRpm, rpm);
         system.updateSpindleSpeedInfo(rpm);
     };
-    // The disk must not turn faster or slower than the gates are timed for.
-    undoingOnFailure(change, [&] { driver().call(&ISpinstand::SetSpindleRpm, system.qryRpm()); });
+    undoingOnFailure(change, [&] { keepSpeedOrSwitchOff(); });
 }
 
 std::int32_t CVspv2Drv::spindleSpeed_Q() const {

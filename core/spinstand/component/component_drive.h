@@ -56,6 +56,7 @@ private:
 
     void driveOn();
     void driveOff();
+    void keepSpeedOrSwitchOff();
     void unload(interfaces::SsSpindleMode modeAtHome);
     void loadSequence();
     void unloadSequence();

@@ -66,6 +66,7 @@ void CVspv2Drv::close() { driveOff(); }
 void CVspv2Drv::driveState(std::uint16_t on) {
     if (!driver()) return;
     on ? driveOn() : driveOff();
+    if (!on) checkHomePos(); // a spinstand whose reset has failed does not know the way
     driveManager_->updateHeadPosition();
 }
 
@@ -78,6 +79,7 @@ void CVspv2Drv::headLoad(std::uint16_t load, std::uint16_t immediate) {
         positionedByTrack_ = false;
     } else {
         load ? loadSequence() : unloadSequence();
+        if (!load) checkHomePos();
     }
     driveManager_->updateHeadPosition();
 }
@@ -113,6 +115,14 @@ void CVspv2Drv::driveOn() {
 }
 
 void CVspv2Drv::driveOff() { unload(SSSPINDLE_STOP); }
+
+/// After a failed change of speed: the disk must not turn faster or slower than the gates are timed for. A spindle that
+/// does not take its former speed either may be running down, as under an open shroud, so the head leaves at once.
+void CVspv2Drv::keepSpeedOrSwitchOff() {
+    const HRESULT result = driver().attempt(&ISpinstand::SetSpindleRpm, driveManager_->system().qryRpm());
+    if (!failed(result) || result == kWrongState || !driveManager_->isHeadOnDisk()) return;
+    followedBy([&] { headLoad(0, /*immediate=*/1); }, [&] { driveOff(); });
+}
 
 void CVspv2Drv::unload(SsSpindleMode modeAtHome) {
     if (!driver()) return;
@@ -176,8 +186,10 @@ void CVspv2Drv::spindleMode(MotorState mode, bool forced) {
     if (!driver().offers<ISpindle>()) kSource.raise(tkr7300_ERROR_NSUP_FUNC);
     if (!start) driver().call(&ISpindle::SetMotorState, false);
     driver().callIfOffered(&IClamp::SetDiskClamp, clamped);
-    // Away from home the motor is not started: it starts when the head has come home.
-    if (start) driver().call(&ISpinstand::SetStateAtHome, SSSPINDLE_RUN);
+    if (!start) return;
+    // Away from home a driver does not start the motor: it starts when the head has come home.
+    driver().call(&ISpinstand::SetStateAtHome, SSSPINDLE_RUN);
+    if (!driveManager_->isSpindleRunning()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, "No Home Pos");
 }
 
 // Load types

@@ -93,6 +93,37 @@ TEST_F(ComponentRecovery, AfterAnInterlockNothingLoadsUntilAReset) {
     expectWorksAgain();
 }
 
+TEST_F(ComponentRecovery, ADiskThatRunsDownAfterAnInterlockDoesNotPassForOn) {
+    machine->set("M574", machine->value("M574")); // however long the test takes, it still turns
+    tripInterlock();
+    EXPECT_NE(tkr7300_driveState(session, 1), 0);
+    EXPECT_FALSE(hasCurrent());
+    machine->release("M574");
+}
+
+TEST_F(ComponentRecovery, ASpindleThatTakesNeitherTheNewSpeedNorTheFormerLosesItsHead) {
+    machine->set("M13", 0); // the shroud
+    EXPECT_NE(tkr7300_spindleSpeed(session, 7200), 0);
+    EXPECT_FALSE(isOnDisk());
+    machine->set("M13", 1);
+    EXPECT_STATUS(tkr7300_track(session, 2000), 0x80001009);
+    expectWorksAgain();
+}
+
+TEST_F(ComponentRecovery, AHeadThatIsLeftOverTheDiskIsNotReportedAsUnloadedNorItsDiskAsStarted) {
+    machine->set("M130", 1); // a limit switch
+    EXPECT_NE(tkr7300_driveState(session, 0), 0);
+    EXPECT_STATUS(tkr7300_motorState(session, 1), 0x80001009);
+    EXPECT_NE(tkr7300_reset(session, statuses), 0);
+    machine->set("M130", 0);
+    ASSERT_TRUE(machine->head().isOverDisk);
+    EXPECT_STATUS(tkr7300_driveState(session, 0), 0x80001009);
+    EXPECT_STATUS(tkr7300_homePos(session), 0x80001009);
+
+    ASSERT_STATUS(tkr7300_reset(session, statuses), 0);
+    ASSERT_NO_FATAL_FAILURE(driveOn());
+}
+
 // The disk may be running down, which the spinstand can't tell from turning.
 TEST_F(ComponentRecovery, AfterAFaultTheDriveCountsAsOffAndNothingMovesUntilItIsSwitchedOn) {
     machine->set("M957", 1); // the status bits

@@ -291,7 +291,7 @@ TEST_F(CoreDriveOnPlugIn, TellsItsOwnErrorsInItsOwnWords) {
     ASSERT_NO_FATAL_FAILURE(open(kRoutes[1]));
     switchOn();
     system->diskSizeRestriction(0);
-    environment.expectHarm("across the disk's edge");
+    environment.expectHarm("across the disk's edge"); // the program has given up the protection
     const core::CTestErrorInfo error = test::errorOf([&] { system->headPosition(0.05, 0); });
     EXPECT_STATUS(error.qryCode(), 0x80001150);
     EXPECT_STREQ(error.qryDesc(), "The head would leave the disk;");
