@@ -157,6 +157,7 @@ TEST_F(CoreBuiltIn, AHistogramStaysUntilTheNextOneIsStarted) {
 }
 
 TEST_F(CoreBuiltIn, TheComparatorsThresholdsAreVoltsAtTheHead) {
+    system->execMultiWrite(1, 0.0, 1); // the window lies behind the comparator's own writes
     EXPECT_GT(compare(1e-4, -1e-4), 1000);
     EXPECT_EQ(compare(1e-3, -1e-3), 0);
     EXPECT_INVALID(compare(1e-4, 1e-4));
