@@ -43,7 +43,7 @@ CDspCore::Hold Results::holdAfterEnd() {
     port_.trigger.wai();
     if (port_.trigger.isClosed()) throw platform::Failure{kInvalidSession};
     CDspCore::Hold held = port_.dsp.hold();
-    if (port_.dsp.isSuperseded()) port_.errors.errorReport(kDataCorrupt, "the results are those of a later start");
+    if (port_.dsp.isSuperseded()) port_.errors.errorReport(kDataCorrupt, "the results are not those of this start");
     return held;
 }
 

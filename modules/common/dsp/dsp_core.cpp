@@ -42,7 +42,7 @@ struct CDspCore::Exchange {
     bool givenUp = false;       // its sender has stopped waiting for it
 
     // An abort must get through while a command hangs, so it has a lock of its own.
-    std::mutex startMutex; // guards `starter`; `starts` changes only while that is set
+    std::mutex startMutex; // guards `starter`; a start is counted only while that is set
     std::condition_variable startEnded;
     const CDspCore* starter = nullptr; // whose start is on its way
     std::atomic<std::uint64_t> starts = 1;
@@ -63,7 +63,7 @@ void CDspCore::dspReset() {
     const Hold held = hold();
     visa_.viOut16(VI_A16_SPACE, kControl, kReset);
     awaitReady(kBooting, kBootTime);
-    exchange_->unanswered = false;
+    exchange_->unanswered = exchange_->givenUp = false;
 }
 
 std::string CDspCore::dspFWInfo() {
@@ -77,10 +77,19 @@ void CDspCore::chkFWRevision(std::string_view revision, std::size_t count) {
         throw platform::Failure{driver_status::kWrongFirmware};
 }
 
-/// A command that hangs would keep all others out, also those that switch the currents off.
+/// A command that hangs would keep all others out, also those that switch the currents off. One whose sender has not
+/// seen it hang gets its time first; if the module measures then, it may be the start.
 void CDspCore::awaitLastCommand() {
-    if (exchange_->givenUp && (visa_.viIn16(VI_A16_SPACE, kControl) & kBusy)) dspAbort();
-    if (exchange_->unanswered) awaitReady(kBusy, kTimeout);
+    if (!exchange_->unanswered) return;
+    std::uint16_t bits = 0;
+    const auto isOver = [&] { return !((bits = visa_.viIn16(VI_A16_SPACE, kControl)) & kBusy); };
+    const std::chrono::seconds patience(exchange_->givenUp ? 0 : kTimeout);
+    if (!platform::pollUntil(patience, isOver, kFirstPause, kLongestPause)) {
+        if ((bits & kMeasuring) && !exchange_->givenUp) throw platform::Failure{driver_status::kNoAnswer};
+        dspAbort();
+        if (bits & kMeasuring) ++exchange_->starts; // it has ended early, so its results are nobody's
+        awaitReady(kBusy, kTimeout);
+    }
     exchange_->unanswered = exchange_->givenUp = false;
 }
 

@@ -84,7 +84,7 @@ public:
     platform::Status startOwn(const std::function<platform::Status()>& commands);
     /// Whether the last measurement that began on the module is this session's.
     bool startedLast() const;
-    /// Whether one has begun, or may have, since this session's last.
+    /// Whether one has begun, or may have, since this session's last, or that was aborted with a command that hung.
     bool isSuperseded() const;
     /// Whether the last start was one of this session that failed and could not be taken back: it may be running.
     bool isStartInDoubt() const;

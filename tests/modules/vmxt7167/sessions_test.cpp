@@ -60,6 +60,15 @@ TEST_F(K7167TwoSessions, NeitherFetchesTheOthersResults) {
     }
 }
 
+TEST_F(K7167TwoSessions, AMeasurementThatEndsWithTheOthersHangingCommandHasNoResults) {
+    ASSERT_STATUS(vmxt7167_frunRead(session, segment), 0);
+    module->fail(rig::Fault::timeOut, "dsp");
+    EXPECT_STATUS(vmxt7167_trigSour(other, 0), 0xBFFC0D20);
+    EXPECT_STATUS(vmxt7167_trigSour(other, 0), 0);
+    std::int32_t size = 0;
+    EXPECT_STATUS(vmxt7167_fetchRawDataSize_Q(session, &size), 0xBFFC0D40);
+}
+
 TEST_F(K7167TwoSessions, CallsOfSeveralExchangesDoNotMix) {
     auto work = [](std::uint32_t own, std::int32_t first) {
         std::vector<std::int32_t> addresses(8), values(8), read(8);
