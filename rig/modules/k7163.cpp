@@ -3,9 +3,11 @@
 #include "modules/vmxt7163/commands.h"
 #include "rig/models.h"
 #include "rig/signal/point_walk.h"
+#include "rig/signal/signal_model.h"
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <utility>
 
 namespace rig {
@@ -332,7 +334,12 @@ std::int16_t K7163::triggerOutput(DspCommand&) {
 std::int16_t K7163::startFreeRun(DspCommand&) {
     if (isMeasuring()) return kWrongState;
     if (!selectedData()) return kNoData;
-    measure(writing(-1));
+    measure([this, write = writing(-1), track = signalModel().headPositionMetres()]() mutable {
+        const double before = std::exchange(track, signalModel().headPositionMetres());
+        if (std::abs(track - before) > Disk::kTrackWidthMetres / 2 && signalModel().canWrite())
+            harm("the head changes its track during a free-running write");
+        return write();
+    });
     state_.isFreeRunning = true;
     return 0;
 }

@@ -157,6 +157,11 @@ void SignalModel::setInstability(const Instability& instability) {
 
 double SignalModel::saturation(double amperes) { return 1 - std::exp(-std::abs(amperes) / kSaturationAmperes); }
 
+bool SignalModel::canWrite() const {
+    std::lock_guard lock(mutex_);
+    return state_.writeCurrent != 0 && !state_.isLifted;
+}
+
 void SignalModel::write(const Recording& recording, const Arc& gate) {
     std::lock_guard lock(mutex_);
     if (state_.writeCurrent == 0 || state_.isLifted) return;

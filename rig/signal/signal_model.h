@@ -65,6 +65,8 @@ public:
     // The resistances of the head's two elements.
     static constexpr double kWriterOhms = 12, kReaderOhms = 40;
 
+    /// Whether the head is down and has a write current.
+    bool canWrite() const;
     /// Writes under the head with the present write current. Without a current the disk stays as it is.
     void write(const Recording& recording, const Arc& gate = kWholeTurn);
     void write(const Pattern& pattern, const Arc& gate = kWholeTurn) { write(Recording(pattern), gate); }

@@ -237,6 +237,16 @@ TEST_F(K7163Output, AFreeRunLastsUntilItIsStopped) {
     EXPECT_STATUS(vmxt7163_wai(session), 0);
 }
 
+TEST_F(K7163Output, ItIsHarmWhenTheHeadLeavesItsTrackDuringAFreeRun) {
+    environment.expectHarm("during a free-running write");
+    ASSERT_STATUS(vmxt7163_initFrun(session), 0);
+    rig::signalModel().moveHeadRadius(1e-6);
+    while (module->log("harm").empty())
+        std::this_thread::yield();
+    EXPECT_STATUS(vmxt7163_aborFrun(session), 0);
+    rig::signalModel().reset();
+}
+
 TEST_F(K7163Output, AClosedSessionPutsOutNothingThoughACallStillRuns) {
     struct Host {
         std::promise<void> hears, goesOn;
