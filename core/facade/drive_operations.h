@@ -83,6 +83,7 @@ private:
     template <typename Move>
     void moveHead(Move move) {
         sequencer_.abort();
+        sequencer_.system.endStrayWrite();
         const double before = sequencer_.system.qryHeadRadius();
         move();
         if (before != sequencer_.environment.headRadius) sequencer_.environment.updateHeadRadius();

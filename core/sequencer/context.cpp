@@ -5,7 +5,7 @@ namespace core {
 SequencerContext::SequencerContext(CSysModule& system) : system(system) {
     run.setExecFunc(
         [](void* sequence, void* system) {
-            static_cast<CSysModule*>(system)->catchUp();
+            static_cast<CSysModule*>(system)->prepareRun();
             static_cast<CTestSeqBase*>(sequence)->exec();
         },
         &system);

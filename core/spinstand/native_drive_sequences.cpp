@@ -18,12 +18,12 @@ void CTkr7300Drv::driveState(uint16_t on) {
     if (!on) return switchOff();
     const bool loaded = headLoad_Q(0), spinning = motorState_Q();
     const bool flies = loaded && spinning && isHeadOnDisk() && spindleKnown_;
-    if (flies && driveOn_) return;
+    if (flies && driveOn_ && !system_->isOutputLost()) return;
     driveOn_ = true;
     undoingOnFailure([&] { flies ? resume() : switchOn(); }, [&] { switchOff(); });
 }
 
-/// After a fault or a failed unload that has left the head on the disk. The disk may only be running down.
+/// After a fault or a failure that has left the head on the disk without currents. The disk may only be running down.
 void CTkr7300Drv::resume() {
     startMotor();
     system_->setOutputState(1);

@@ -73,7 +73,6 @@ public:
         qrySsIfSensStimSupport(mode, supported, calibrated);
     }
     void qrySensStimRange(std::int16_t mode, double* min, double* max) const { qrySsIfSensStimRange(mode, min, max); }
-    void headPosImm(double position) { ssIfHeadPosImm(position); }
     void writCurrImm(double current) { ssIfWritCurrImm(current); }
     void qryWritCurrRange(double* min, double* max) const { qrySsIfWritCurrRange(min, max); }
     void setWritRefDcr(double ohms) { setSsIfWritRefDcr(ohms); }

@@ -143,10 +143,47 @@ ModuleWritDataPolModeType CSysModule::qryWritDataPolMode() const {
 // The way of the write data
 
 void CSysModule::setOutputState(std::uint16_t on) {
-    if (!on) return followedBy([&] { setSsIfCurrStat(0); }, [&] { setDatGenOutpStat(0); });
+    const auto switchCurrents = [&] {
+        setSsIfCurrStat(on);
+        mayWrite_ = false;
+    };
+    if (!on) {
+        output_ = Output::off;
+        mayWrite_ = true;
+        return followedBy(switchCurrents, [&] { setDatGenOutpStat(0); });
+    }
     catchUp();
-    setSsIfCurrStat(on);
+    switchCurrents();
+    output_ = Output::on;
     setDatGenOutpStat(on);
+}
+
+void CSysModule::cutOutput() {
+    const bool wasOn = output_ == Output::on;
+    ignoreErrors([&] { setOutputState(0); });
+    if (wasOn) output_ = Output::cut;
+}
+
+/// The newer head interface takes the currents away by itself after some failures.
+bool CSysModule::isOutputLost() const {
+    if (output_ != Output::on) return output_ == Output::cut;
+    return hasRevision(InstrType::headInterface, 'B') && !qryOutputState();
+}
+
+void CSysModule::prepareRun() {
+    catchUp();
+    if (isOutputLost()) kSource.raise(tkr7300_ERROR_HARD_HAMP, "Output Switched Off");
+}
+
+/// The head interface puts its sources back before it switches the currents on.
+void CSysModule::endStrayWrite() {
+    if (mayWrite_ && qryOutputState()) setSsIfCurrStat(output_ == Output::on);
+    mayWrite_ = false;
+}
+
+void CSysModule::headPosImm(double position) {
+    endStrayWrite();
+    ssIfHeadPosImm(position);
 }
 
 void CSysModule::setOutpFlipFlop(std::uint16_t on) {
@@ -216,7 +253,10 @@ void CSysModule::CDcR::take(Measure measure) {
 void CSysModule::measWriteHeadDcr(double current) {
     writeHeadDcr_.take([&](double* ohms) {
         setSensCurrPolMode(qryDefaultSensCurrPolMode());
-        return measSsIfWriteHeadDcr(current, ohms);
+        const bool mayHaveWritten = mayWrite_.exchange(true); // it holds the write gate open
+        const std::int32_t status = measSsIfWriteHeadDcr(current, ohms);
+        mayWrite_ = mayHaveWritten;
+        return status;
     });
 }
 

@@ -40,6 +40,8 @@ void CSysModule::change(const std::function<void()>& sendNew, const std::functio
 void CSysModule::setDefault() {
     setUpdateHeadAmpInfoCallback(nullptr, nullptr);
     owed_.clear();
+    output_ = Output::off;
+    mayWrite_ = false;
     timing_ = {};
     corrections_ = {};
     levels_ = {};

@@ -7,6 +7,7 @@
 #include "core/system/module_set.h"
 #include "platform/text.h"
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -61,6 +62,15 @@ public:
     ModuleWritDataPolModeType qryWritDataPolMode() const;
     /// Switches the currents through the head and the write data.
     void setOutputState(std::uint16_t on);
+    /// Switches it off against the user's will.
+    void cutOutput();
+    /// Whether a failure has switched it off, and nobody has switched it since.
+    bool isOutputLost() const;
+    /// Catches up, and refuses a run that would measure nothing since the output is lost.
+    void prepareRun();
+    /// Comes before the head moves: a failure may have left it writing, with currents that could not be switched off.
+    void endStrayWrite();
+    void headPosImm(double position);
     void setOutpFlipFlop(std::uint16_t on);
     std::uint16_t qryOutpFlipFlop() const { return path_.flipFlop; }
     /// Whether the read channel writes in place of the data generator.
@@ -423,6 +433,10 @@ private:
     std::int32_t waveOverSampleRate_ = 4, waveAverage_ = 20;
     ReadChannel bert_;
     std::vector<std::function<void()>> owed_;
+    // A spinstand component switches the output from a thread of its own.
+    enum class Output { off, on, cut };
+    std::atomic<Output> output_ = Output::off;
+    std::atomic<bool> mayWrite_ = false;
 };
 
 } // namespace core

@@ -34,8 +34,8 @@ int32_t tkr7300_senseCurrentPolarity(uint32_t session, int16_t mode);
 int32_t tkr7300_senseCurrentPolarity_Q(uint32_t session, int16_t* mode);
 
 /* The head amplifier and its buffer board. Call tkr7300_updateHeadAmp after you changed the amplifier; when its
-   definition doesn't fit and can't be loaded again, the output stays off. Repeat a change that has failed. Properties
-   need a K7161A: a K7161B answers tkr7300_ERROR_NSUP_FUNC. */
+   definition doesn't fit and can't be loaded again, the output stays off. Repeat a change that has failed: the module
+   may hold parts of two definitions. Properties need a K7161A: a K7161B answers tkr7300_ERROR_NSUP_FUNC. */
 int32_t tkr7300_updateHeadAmp(uint32_t session);
 int32_t tkr7300_headAmpName_Q(uint32_t session, char* name);
 int32_t tkr7300_headAmpSerialNumber_Q(uint32_t session, char* serialNumber);

@@ -26,7 +26,8 @@ int32_t tkr7300_eraseAcFrequency_Q(uint32_t session, double* frequency);
 
 /* The outputs of the head interface and the data generator, and the flip-flop that turns each one of the data into a
    reversal of the current. When a failure has left the head without its currents, or the session with the limits or the
-   gain of the former head amplifier, measurements answer tkr7300_ERROR_HARD_HAMP until the output is switched again. */
+   gain of the former head amplifier, measurements answer tkr7300_ERROR_HARD_HAMP until the output is switched again,
+   by itself or with the drive. While a failure may have left the head writing, it is moved to no other track. */
 int32_t tkr7300_outputState(uint32_t session, uint16_t on);
 int32_t tkr7300_outputState_Q(uint32_t session, uint16_t* on);
 int32_t tkr7300_outpFlipflop(uint32_t session, uint16_t on);

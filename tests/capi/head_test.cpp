@@ -165,6 +165,27 @@ TEST_F(CapiHead, ASenselessGainScalesNoAmplitude) {
     EXPECT_NEAR(std::get<0>(read(tkr7300_taa_Q)), 865e-6, 10e-6);
 }
 
+TEST_F(CapiHead, TheGainFollowsARegisterWhoseAnswerWasLost) {
+    module->fail(rig::Fault::lost, "dsp 621");
+    EXPECT_LT(tkr7300_headAmpRegister(session, 3, 1, 0, 3), 0);
+    EXPECT_THAT(read(tkr7300_hampGain_Q), near(46.02));
+}
+
+TEST_F(CapiHead, TheHeadStaysWhereItIsWhileItsWriteGateMayBeOpen) {
+    driveOn();
+    module->failAs([isSilent = false](std::string_view command) mutable {
+        isSilent = isSilent || command.starts_with("dsp 2020");
+        return isSilent ? rig::Fault::timeOut : rig::Fault::none;
+    });
+    EXPECT_LT(tkr7300_measureWriteHeadDcr(session, 0.01), 0);
+    EXPECT_LT(tkr7300_track(session, 2000), 0);
+    module->failAs(nullptr);
+    EXPECT_STATUS(tkr7300_trackOffsetImmediate(session, 1e-6), 0);
+    ASSERT_STATUS(tkr7300_track(session, 2000), 0);
+    ASSERT_STATUS(tkr7300_measureTaa(session, 0, 1), 0);
+    EXPECT_THAT(std::get<0>(read(tkr7300_taa_Q)), near(kTrackVolts));
+}
+
 TEST_F(CapiHead, AResistanceMeasurementThatFailsAsItBeginsLeavesTheCurrentsOff) {
     module->fail(rig::Fault::refuse, "dsp 255", 2);
     EXPECT_LT(tkr7300_measureWriteHeadDcr(session, 0.01), 0);
@@ -184,9 +205,10 @@ TEST_F(CapiHead, AnOutputThatAFailureHasSwitchedOffRefusesMeasurementsUntilItIsO
     module->fail(rig::Fault::refuse, "dsp 200 1");
     EXPECT_LT(tkr7300_measureWriteHeadDcr(session, 0.01), 0);
     EXPECT_EQ(read(tkr7300_outputState_Q), 0);
+    tkr7300_initiateFreeRunWrite(session); // would switch the output on and off again
     EXPECT_STATUS(tkr7300_measureTaa(session, 0, 1), 0x80001112);
 
-    ASSERT_STATUS(tkr7300_outputState(session, 1), 0);
+    ASSERT_STATUS(tkr7300_driveState(session, 1), 0);
     ASSERT_STATUS(tkr7300_track(session, 2000), 0);
     ASSERT_STATUS(tkr7300_measureTaa(session, 0, 1), 0);
     EXPECT_THAT(std::get<0>(read(tkr7300_taa_Q)), near(kTrackVolts));

@@ -187,6 +187,17 @@ TEST_F(CapiWriting, AFreeRunWhoseStopFailsWritesNoOtherTrack) {
     EXPECT_EQ(read(tkr7300_outputState_Q), 0);
     ASSERT_STATUS(tkr7300_track(session, 3000), 0);
     EXPECT_EQ(tkr7300_outputState(session, 1), refusal);
+    EXPECT_STATUS(tkr7300_measureTaa(session, 0, 1), 0x80001112);
+    ASSERT_STATUS(tkr7300_outputState(session, 1), 0);
+    EXPECT_EQ(tracksAt({0}), ".");
+
+    // When they can't be switched off either, that comes before the next seek.
+    ASSERT_STATUS(tkr7300_initiateFreeRunWrite(session), 0);
+    generator->fail(rig::Fault::refuse, "dsp 1073", 2);
+    rig::instrument(kHeadInterface)->fail(rig::Fault::refuse, "dsp 250", 2);
+    EXPECT_LT(tkr7300_abortFreeRunWrite(session), 0);
+    EXPECT_LT(tkr7300_track(session, 4000), 0);
+    ASSERT_STATUS(tkr7300_track(session, 4000), 0);
     ASSERT_STATUS(tkr7300_outputState(session, 1), 0);
     EXPECT_EQ(tracksAt({0}), ".");
 }

@@ -130,7 +130,7 @@ void CFreeRunWritSeq::insistOnStop() {
     try {
         stop();
     } catch (const CTestErrorInfo& error) {
-        ignoreErrors([&] { system_.setOutputState(0); });
+        system_.cutOutput();
         system_.owe(stop);
         context_.run.failAbort(error);
     }

@@ -220,8 +220,9 @@ void Amplifier::prepareRegister(std::int16_t number, std::int16_t upperBit, std:
 
 void Amplifier::haReg(std::int16_t number, std::int16_t upperBit, std::int16_t lowerBit, std::int32_t value) {
     prepareRegister(number, upperBit, lowerBit);
-    port_.run(command::haReg, valuesOf(number, upperBit, lowerBit, value));
-    currents_.updateHaStatus();
+    // The module may have written it although its answer was lost.
+    platform::followedBy([&] { port_.run(command::haReg, valuesOf(number, upperBit, lowerBit, value)); },
+                         [&] { currents_.updateHaStatus(); });
 }
 
 std::int32_t Amplifier::haReg_Q(std::int16_t number, std::int16_t upperBit, std::int16_t lowerBit) {

@@ -172,7 +172,7 @@ TEST_F(CoreBuiltIn, ARunThatFailsStopsEverythingAndReportsItsFirstError) {
         FakeDriver driver(ssifK7161BFunctionSlots, dgenK7163CFunctionSlots);
         driver.otherAnswers = {0, 1};
         driver.answers["trackTime_Q"] = {60.0 / 5400};
-        driver.answers["sectCoun_Q"] = {1};
+        driver.answers["sectCoun_Q"] = driver.answers["currStat_Q"] = {1};
         driver.statuses["aborFrun"] = driver.statuses["abor"] = 0xBFFF003E;
         std::int32_t sections = 0;
         EXPECT_FAILS(

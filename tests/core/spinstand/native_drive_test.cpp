@@ -59,6 +59,7 @@ TEST_F(CoreNativeDrive, LoadsOntoTheSpinningDiskAndComesBack) {
     EXPECT_EQ(steps(), (Calls{"diskClamp 1", "motor 1", "currStat 1", "pos 0.02 0 1", "headLoad 1", "track 0"}));
     EXPECT_EQ(system.qryHeadRadius(), 0.045);
     EXPECT_ERROR(drive.checkHomePos(), 0x80001009, "No Home Pos");
+    driver.answers["currStat_Q"] = {1};
     drive.driveState(1);
     EXPECT_EQ(steps(), Calls{});
 
