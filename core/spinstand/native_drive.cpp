@@ -20,8 +20,7 @@ using std::uint16_t;
 
 constexpr double kMinSkew = -60, kMaxSkew = 30;
 constexpr double kLargestDisk = 0.13;
-constexpr double kRounding = 1e-12;  // of the radius of a track
-constexpr double kStageError = 1e-6; // by which a track at an edge of the disk may be measured beyond it
+constexpr double kRounding = 1e-12; // of the radius of a track
 constexpr int32_t kMostTracks = 1'000'000;
 
 constexpr int32_t kDefaultRpm = 5400;
@@ -92,6 +91,7 @@ void CTkr7300Drv::setDriveDefault(double* inputRange, double* pwReference) {
 
     double diameter = 0;
     system_->qrySsDiskSize(&diameter, &minRadius_, &maxRadius_);
+    rampReach_ = maxRadius_;
     auto disk = std::ranges::find(kDisks, std::floor(diameter * 1000 + 0.5), &DiskDefaults::millimetres);
     kSource.require(disk != std::end(kDisks));
 

@@ -21,6 +21,7 @@ public:
 private:
     static constexpr ErrorSource kSource{"..\\ctkr7300drv"};
     static constexpr std::int32_t kPresentSpeed = -1, kStandstill = 0;
+    static constexpr double kStageError = 1e-6; // by which a place at an edge of the disk may be measured beyond it
 
     struct Position {
         double radius = 0, skew = 0;
@@ -77,6 +78,7 @@ private:
     bool spinsBeforeLoad() const { return !load_.isStatic() || loadType_ == kRampLoad; }
     bool loadsStepByStep() const;
     void requireSpinning(const char* description = "");
+    void switchCurrents(bool on);
     void switchLoader(bool load, std::int32_t speed);
     void loadAtOnce();
     void rescueHead();
@@ -106,10 +108,12 @@ private:
     std::int32_t afterLoadTrack_ = 0;
     Position afterLoad_, afterRampLoad_;
     double rampVelocity_ = 0;
+    double rampReach_ = 0; // the radius at which the ramp ends; until a load has shown it, the largest that it may be
 
     bool atHome_ = true;
     bool placeKnown_ = true;   // false after a move that failed and may have crossed the edge of the disk
     bool spindleKnown_ = true; // false after a failed change of face, speed or motor: the next start sends all anew
+    bool currentsOn_ = false;  // as the drive has left them
     bool trackPositioned_ = false;
     Position reported_; // to the aggregate
 };

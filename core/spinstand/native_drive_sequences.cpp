@@ -18,7 +18,7 @@ void CTkr7300Drv::driveState(uint16_t on) {
     if (!on) return switchOff();
     const bool loaded = headLoad_Q(0), spinning = motorState_Q();
     const bool flies = loaded && spinning && isHeadOnDisk() && spindleKnown_;
-    if (flies && driveOn_ && !system_->isOutputLost()) return;
+    if (flies && driveOn_ && currentsOn_ && !system_->isOutputLost()) return;
     driveOn_ = true;
     undoingOnFailure([&] { flies ? resume() : switchOn(); }, [&] { switchOff(); });
 }
@@ -26,7 +26,7 @@ void CTkr7300Drv::driveState(uint16_t on) {
 /// After a fault or a failure that has left the head on the disk without currents. The disk may only be running down.
 void CTkr7300Drv::resume() {
     startMotor();
-    system_->setOutputState(1);
+    switchCurrents(true);
 }
 
 /// Asks nothing first: the drive counts as off and the currents go also when the spinstand no longer answers. The
@@ -60,9 +60,8 @@ void CTkr7300Drv::close() {
     // The spinstand is closed or reset next, and no status check may meet it then.
     polledDriveState_ = false;
     followedBy([&] { tolerating({tkr7300_ERROR_INV_PARAMETER}, [&] { switchOff(); }); },
-               [&] { // a reset that fails half-way leaves its own speed, and a head that was not at home anywhere
-                   placeKnown_ = atHome_;
-                   spindleKnown_ = false;
+               [&] { // a reset that fails half-way leaves its own speed, and the head anywhere
+                   atHome_ = placeKnown_ = spindleKnown_ = false;
                });
 }
 
@@ -195,7 +194,7 @@ void CTkr7300Drv::headLoad(uint16_t load, uint16_t immediate) {
     } else if (load) {
         undoingOnFailure([&] { headLoadSeq(); }, [&] { headLoad(0, 0); });
     } else if (immediate) {
-        system_->setOutputState(0);
+        switchCurrents(false);
         system_->setHeadLoad(0, kPresentSpeed);
     } else {
         const auto countAsOff = [&] { driveOn_ = false; }; // the head may be down, without its currents
@@ -206,6 +205,12 @@ void CTkr7300Drv::headLoad(uint16_t load, uint16_t immediate) {
 uint16_t CTkr7300Drv::headLoad_Q(uint16_t raw) const {
     std::lock_guard lock(mutex_);
     return system_->qryHeadLoad() && (raw || !atHome_);
+}
+
+void CTkr7300Drv::switchCurrents(bool on) {
+    currentsOn_ = false;
+    system_->setOutputState(on);
+    currentsOn_ = on;
 }
 
 void CTkr7300Drv::switchLoader(bool load, int32_t speed) {
@@ -223,18 +228,18 @@ void CTkr7300Drv::loadAtOnce() {
     }
     undoingOnFailure(
         [&] {
-            system_->setOutputState(1);
+            switchCurrents(true);
             system_->setHeadLoad(1, kPresentSpeed);
         },
         [&] {
-            ignoreErrors([&] { system_->setOutputState(0); });
+            ignoreErrors([&] { switchCurrents(false); });
             system_->setHeadLoad(0, kPresentSpeed);
         });
 }
 
 /// After an unload sequence that failed. A head that will not lift is not moved.
 void CTkr7300Drv::rescueHead() {
-    ignoreErrors([&] { system_->setOutputState(0); });
+    ignoreErrors([&] { switchCurrents(false); });
     const auto lift = [&] { system_->setHeadLoad(0, kPresentSpeed); };
     if (unload_.speed > 0) ignoreErrors([&] { switchLoader(false, unload_.speed); });
     lift(); // also when the spindle cannot be brought to that speed
@@ -247,12 +252,12 @@ bool CTkr7300Drv::loadsStepByStep() const { return system_->qrySsHeadPosSupport(
 
 void CTkr7300Drv::requireSpinning(const char* description) {
     if (system_->qrySsMotor()) return;
-    system_->setOutputState(0);
+    switchCurrents(false);
     kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION, description);
 }
 
 void CTkr7300Drv::headLoadSeq() {
-    system_->setOutputState(1);
+    switchCurrents(true);
     if (loadsStepByStep()) {
         if (system_->qryHeadLoad() && system_->qrySsMotor() && isHeadOnDisk() && driveOn_) return;
         if (loadType_ == kRampLoad)
@@ -306,6 +311,7 @@ void CTkr7300Drv::headRampLoadSeq() {
     system_->setHeadLoad(1, kPresentSpeed);
     moveAtRampVelocity(&CTkr7300Drv::moveHeadToMediaLoadPosition);
     // The ramp may be set up for a larger disk, and only now the spinstand tells where it ends.
+    rampReach_ = system_->qryHeadRadius();
     if (restrictToDisk_ && !isHeadOnDisk()) kSource.raise(tkr7300_ERROR_INV_POSITION);
     headPosition(afterRampLoad_.radius, afterRampLoad_.skew, 1, 1);
 }
@@ -322,7 +328,7 @@ void CTkr7300Drv::moveAtRampVelocity(void (CTkr7300Drv::*move)()) {
 }
 
 void CTkr7300Drv::headUnloadSeq() {
-    system_->setOutputState(0);
+    switchCurrents(false);
     if (loadsStepByStep()) {
         if (!placeKnown_) system_->setHeadLoad(0, kPresentSpeed);
         return loadType_ == kRampLoad ? headRampUnloadSeq() : headDynamicStaticUnloadSeq();
@@ -351,7 +357,8 @@ void CTkr7300Drv::headDynamicStaticUnloadSeq() {
 
 void CTkr7300Drv::headRampUnloadSeq() {
     const bool loaded = system_->qryHeadLoad();
-    if (loaded && system_->qrySsMotor() && isHeadOnDisk()) {
+    const bool reachesDisk = !restrictToDisk_ || rampReach_ <= maxRadius_ + kStageError;
+    if (loaded && system_->qrySsMotor() && isHeadOnDisk() && reachesDisk) {
         moveHeadToMediaLoadPosition();
         moveAtRampVelocity(&CTkr7300Drv::moveHeadToRampLoadPosition);
     }

@@ -108,8 +108,8 @@ int32_t tkr7300_headLoadConfigEx_Q(uint32_t session, int32_t* loadRpm, double* l
 int32_t tkr7300_headLoadRampConfig(uint32_t session, double speed, double radius, double skew);
 int32_t tkr7300_headLoadRampConfig_Q(uint32_t session, double* speed, double* radius, double* skew);
 
-/* Moves. A track, 0 to the number of tracks, needs the drive on. After a move to or from the disk that failed, the head
-   is not at home, and no track is sought, until it has been unloaded or loaded again. */
+/* Moves. A track, 0 to the number of tracks, needs the drive on. After a failed reset, or a failed move to or from
+   the disk, the head is not at home, and no track is sought, until it has been unloaded or loaded again. */
 int32_t tkr7300_track(uint32_t session, int32_t track);
 int32_t tkr7300_track_Q(uint32_t session, int32_t* track);
 int32_t tkr7300_headPosition(uint32_t session, double radius, double skew);

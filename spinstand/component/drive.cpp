@@ -47,7 +47,8 @@ void CDrive::Reset() {
 void CDrive::LoadHead() {
     if (!IsState(SSDRIVE_INITIALIZED) || state_ == SSDRIVE_HEADONDISK) return;
     requireHomed();
-    moving([&] { loadManager.lastFace = loadManager.sequence().Load(loadManager.lastFace); });
+    const auto load = [&] { loadManager.lastFace = loadManager.sequence().Load(loadManager.lastFace); };
+    moving([&] { platform::undoingOnFailure(load, [&] { leaveSpeedOf(settings.load); }); });
     state_ = SSDRIVE_HEADONDISK;
 }
 
@@ -55,10 +56,16 @@ void CDrive::UnloadHead() {
     if (state_ != SSDRIVE_HEADONDISK && state_ != SSDRIVE_OTHER) return;
     const auto unload = [&] { loadManager.sequence().Unload(loadManager.lastFace.has_value()); };
     const auto park = [&] {
+        if (!stage.IsAtHome()) return leaveSpeedOf(settings.unload);
         // Tried twice: at home no further unload comes that would take the disk off the unload's speed.
-        if (stage.IsAtHome()) platform::undoingOnFailure([&] { GoHomeState(); }, [&] { GoHomeState(); });
+        platform::undoingOnFailure([&] { GoHomeState(); }, [&] { GoHomeState(); });
     };
     moving([&] { platform::followedBy(unload, park); });
+}
+
+/// After a sequence that broke off: a disk that turns is taken to have the target speed.
+void CDrive::leaveSpeedOf(const LoadConfig& config) {
+    if (config.rpm > 0) spindle.SetRpm(settings.GetTargetRpm());
 }
 
 void CDrive::SetStateAtHome(SsSpindleMode mode) {

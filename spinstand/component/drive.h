@@ -42,6 +42,7 @@ public:
 private:
     bool IsState(SsDriveState mask) const { return isState(state_, mask); }
     void GoHomeState();
+    void leaveSpeedOf(const LoadConfig& config);
     void requireHomed() const;
     /// Runs steps that move head, stage or spindle.
     template <typename Steps>

@@ -86,6 +86,18 @@ TEST_P(CapiDriveOnRoute, TheHeadIsNotDraggedOverADiskThatStands) {
     EXPECT_THAT(environment.takeHarm(), ElementsAre());
 }
 
+TEST_P(CapiDriveOnRoute, OnBringsBackTheCurrentsOfAHeadThatWasNotLifted) {
+    ASSERT_STATUS(tkr7300_driveState(session, 1), 0);
+    const bool hasLoader = GetParam() != "vspsimseq";
+    for (const std::uint16_t load : {0, 1}) {
+        SCOPED_TRACE(load);
+        if (hasLoader) machine->fail(rig::Fault::timeOut, GetParam() == "adapter" ? "M4=" : "vsp_headLoad ", 1 + load);
+        EXPECT_EQ(tkr7300_headLoadImmediate(session, load) < 0, hasLoader);
+        EXPECT_STATUS(tkr7300_driveState(session, 1), 0);
+        EXPECT_EQ(read(tkr7300_outputState_Q), 1);
+    }
+}
+
 TEST_F(CapiDrive, ASeekBeyondASmallerDiskIsRefusedWhileTheRestrictionIsOn) {
     start();
     ASSERT_STATUS(tkr7300_diskSize(session, 0.065), 0);
@@ -98,7 +110,7 @@ TEST_F(CapiDrive, ASeekBeyondASmallerDiskIsRefusedWhileTheRestrictionIsOn) {
     EXPECT_STATUS(tkr7300_track(session, 0), 0); // the rig's disk is as large as ever
 }
 
-TEST_F(CapiDrive, ARampThatEndsBesideASmallerDiskLoadsNoHead) {
+TEST_F(CapiDrive, ARampThatEndsBesideASmallerDiskCarriesNoHead) {
     environment.bench("VXI0::1::INSTR K7161\nASRL1::INSTR K7840 disk=60\n");
     start();
     ASSERT_STATUS(tkr7300_diskSize(session, 0.06), 0);
@@ -106,6 +118,23 @@ TEST_F(CapiDrive, ARampThatEndsBesideASmallerDiskLoadsNoHead) {
     ASSERT_STATUS(tkr7300_headLoadRampConfig(session, 0.05, 0.028, 0), 0);
     EXPECT_STATUS(tkr7300_driveState(session, 1), 0x8000110C);
     EXPECT_GT(radius(), 0.0475);
+
+    ASSERT_STATUS(tkr7300_dataArea(session, 0.0215, 500, 1e-5), 0);
+    ASSERT_STATUS(tkr7300_headLoadType(session, 0), 0);
+    ASSERT_STATUS(tkr7300_driveState(session, 1), 0);
+    ASSERT_STATUS(tkr7300_headLoadType(session, 1), 0);
+    EXPECT_STATUS(tkr7300_driveState(session, 0), 0);
+    EXPECT_GT(radius(), 0.0475);
+}
+
+TEST_F(CapiDrive, ARampThatHasLoadedOntoASmallerDiskUnloadsToo) {
+    start();
+    ASSERT_STATUS(tkr7300_diskSize(session, 0.094), 0);
+    ASSERT_STATUS(tkr7300_headLoadType(session, 1), 0);
+    ASSERT_STATUS(tkr7300_driveState(session, 1), 0);
+    machine->startLog();
+    EXPECT_STATUS(tkr7300_driveState(session, 0), 0);
+    EXPECT_THAT(machine->log("M44="), ElementsAre("M44=1", "M44=0"));
 }
 
 TEST_F(CapiDrive, ARampThatSticksAtHomeLeavesTheHeadUpAndTheDiskStopped) {
@@ -133,6 +162,16 @@ TEST_F(CapiDrive, AfterAMoveThatFailedTheHeadIsNotTakenToBeWhereItWas) {
     EXPECT_GT(radius(), 0.0475);
 }
 
+TEST_F(CapiDrive, AResetThatFailsBehindItsHomingDoesNotLeaveTheHeadAtHome) {
+    start();
+    machine->fail(rig::Fault::timeOut, "P100=0");
+    EXPECT_LT(tkr7300_reset(session, statuses), 0);
+    ASSERT_TRUE(machine->head().isOverDisk);
+    EXPECT_STATUS(tkr7300_hgaCassette(session, kBenchCassette), kDriveCondition);
+    EXPECT_STATUS(tkr7300_driveState(session, 0), 0);
+    EXPECT_FALSE(machine->head().isOverDisk);
+}
+
 TEST_F(CapiDrive, AMoveWithoutACassetteLeavesTheHeadAtHome) {
     open({kHeadInterface, kSpinstand});
     EXPECT_STATUS(tkr7300_headPosition(session, 0.03, 0), 0x8000110D);
@@ -143,6 +182,7 @@ TEST_F(CapiDrive, ALoadAtRestFailsWhenTheDiskDoesNotStart) {
     start();
     machine->fail(rig::Fault::timeOut, "P900=9");
     ASSERT_LT(tkr7300_reset(session, statuses), 0); // without homing the controller ignores a start
+    ASSERT_STATUS(tkr7300_homePos(session), 0);
     mountHead();
     ASSERT_STATUS(tkr7300_headLoadConfig(session, 1, 0.03, 500), 0);
     EXPECT_STATUS(tkr7300_driveState(session, 1), kDriveCondition);

@@ -163,6 +163,20 @@ TEST_F(ComponentRecovery, ALoadThatFailsOnItsWayLeavesNoCurrentAndCanBeUndone) {
     }
 }
 
+TEST_F(ComponentRecovery, AFailedLoadOrUnloadDoesNotLeaveTheDiskAtItsOwnSpeed) {
+    ASSERT_STATUS(tkr7300_driveState(session, 0), 0);
+    ASSERT_STATUS(tkr7300_headLoadConfigEx(session, 3000, 0.03, 0, 0.04, 0, 4000, 0.03, 0), 0);
+    expectWorksAgain();
+    for (const auto& [load, line] : {std::pair{0, "M4=0"}, {1, "M4=1"}}) {
+        SCOPED_TRACE(line);
+        machine->fail(Fault::timeOut, line);
+        EXPECT_NE(tkr7300_headLoad(session, load), 0);
+        EXPECT_STATUS(tkr7300_motorState(session, 1), 0);
+        EXPECT_NEAR(rpm(), 5400, 54);
+    }
+    expectWorksAgain();
+}
+
 TEST_F(ComponentRecovery, OffTellsOfCurrentsThatStayOn) {
     const auto headInterface = rig::instrument(kHeadInterface);
     headInterface->failAs([](std::string_view line) { return line.starts_with("dsp") ? Fault::refuse : Fault::none; });
