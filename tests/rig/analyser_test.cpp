@@ -23,9 +23,9 @@ struct Functions {
     FUNCTION(init)                                                                                                     \
     FUNCTION(close)                                                                                                    \
     FUNCTION(reset)                                                                                                    \
-    FUNCTION(dcl) FUNCTION(wai) FUNCTION(opc_Q) FUNCTION(levelMeas) FUNCTION(levelData_Q) FUNCTION(specBw)             \
-        FUNCTION(specMeas) FUNCTION(specData_Q) FUNCTION(sweepTime_Q) FUNCTION(delayTime) FUNCTION(delayTime_Q)        \
-            FUNCTION(revision_query)
+    FUNCTION(dcl)                                                                                                      \
+    FUNCTION(wai) FUNCTION(opc_Q) FUNCTION(levelMeas) FUNCTION(levelData_Q) FUNCTION(specBw) FUNCTION(specMeas)        \
+        FUNCTION(specData_Q) FUNCTION(sweepTime_Q) FUNCTION(delayTime) FUNCTION(delayTime_Q) FUNCTION(revision_query)
     FUNCTIONS
 };
 #undef FUNCTION
