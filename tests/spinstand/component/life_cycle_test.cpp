@@ -92,6 +92,22 @@ TEST_F(ComponentLifeCycle, ResetKeepsTheSettingsButNotTheCassette) {
     EXPECT_STATUS(stand->LoadHead(), 0);
 }
 
+// A controller that is not homed would ignore the start, and say nothing.
+TEST_F(ComponentLifeCycle, AfterAFailedResetNothingStartsUntilTheNextOne) {
+    prepare();
+    rig::instrument(kLine)->fail(rig::Fault::timeOut, "P900=9");
+    ASSERT_NE(stand->Reset(), 0);
+    spy.take();
+    EXPECT_STATUS(as<ISpindle>()->SetMotorState(true), 0x80040404);
+    EXPECT_STATUS(stand->SetStateAtHome(SSSPINDLE_RUN), 0x80040404);
+    EXPECT_STATUS(stand->LoadHead(), 0x80040404);
+    EXPECT_EQ(spy.take(), "");
+
+    ASSERT_STATUS(stand->Reset(), 0);
+    mountCassette();
+    EXPECT_STATUS(stand->LoadHead(), 0);
+}
+
 // The driver lets only one session have the line, so the last Open shows that none was left behind.
 TEST_F(ComponentLifeCycle, AFailedOpenLeavesNothingOpen) {
     bench("k");
