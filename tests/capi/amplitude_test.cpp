@@ -372,7 +372,7 @@ TEST_F(CapiAmplitude, ASetUpThatFailsBeforeItsSequenceDoesNotGiveTheRunBefore) {
     ASSERT_STATUS(tkr7300_setupNarrowBandTaa(session, 0, 1, &handle), 0);
     ASSERT_STATUS(tkr7300_measure(session, handle), 0);
     const double before = read(tkr7300_narrowBandTaa_Q);
-    rig::instrument(kDataGenerator)->fail(rig::Fault::refuse); // when it is asked for the pattern to tune to
+    rig::instrument(kDataGenerator)->fail(rig::Fault::refuse, "dsp"); // when it is asked for the pattern to tune to
     EXPECT_LT(tkr7300_measure(session, handle), 0);
     EXPECT_ERROR(tkr7300_narrowBandTaa_Q(session, &amplitude), 0x80001005, "");
     ASSERT_STATUS(tkr7300_measure(session, handle), 0);

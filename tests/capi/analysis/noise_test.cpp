@@ -105,7 +105,7 @@ TEST_F(CapiNoise, PopcornNoiseReachesBeyondItsThresholdWhateverTheGainAndPutsTha
         EXPECT_EQ(read(tkr7300_popcornNoise_Q), 100) << threshold;
         EXPECT_EQ(state(), before);
 
-        rig::instrument(kDataGenerator)->fail(rig::Fault::refuse);
+        rig::instrument(kDataGenerator)->fail(rig::Fault::refuse, "dsp");
         EXPECT_LT(tkr7300_measurePopcornNoise(session, 1000), 0);
         EXPECT_EQ(state(), before);
     }
