@@ -21,6 +21,7 @@ constexpr std::int16_t kBitsOfAHalfWave = 5;
 
 TrackProfile::Module::Module(const char* resource, Init init, Close close, ErrorMessage message)
     : resource_(resource), close_(close), message_(message) {
+    // The last argument resets the module. Beside a tkr7300 session it must be 0, or that session measures wrong.
     check(init(resource, 1, 1, &session_));
 }
 
@@ -68,10 +69,18 @@ std::vector<double> TrackProfile::measure(double track, const std::vector<double
     // Those who follow are started first; they wait for their triggers.
     auto points = static_cast<std::int16_t>(offsets.size());
     const std::uint32_t readings = defineReadings(points);
-    parametric_(tkr7164_initImmSeq, readings);
-    generator_(vmxt7163_initImm);
-    runHeadInterface(positions);
-    generator_(vmxt7163_wai);
+    try {
+        parametric_(tkr7164_initImmSeq, readings);
+        generator_(vmxt7163_initImm);
+        runHeadInterface(positions);
+        generator_(vmxt7163_wai);
+    } catch (...) {
+        // Who still waits for a trigger would hold up the next call for ever.
+        head_.attempt(vmxt7161_abor);
+        generator_.attempt(vmxt7163_abor);
+        parametric_.attempt(tkr7164_abor);
+        throw;
+    }
 
     std::vector<double> volts(offsets.size()), negative(offsets.size());
     parametric_(tkr7164_fetch_Q, &points, volts.data(), negative.data());

@@ -35,6 +35,8 @@ private:
         void operator()(std::int32_t (*function)(std::uint32_t, Parameters...), Arguments... arguments) const {
             check(function(session_, arguments...));
         }
+        /// The same while a failure is on its way: another one is not told.
+        void attempt(std::int32_t (*function)(std::uint32_t)) const { function(session_); }
 
     private:
         void check(std::int32_t status) const;
