@@ -3,8 +3,8 @@
    own and vsp_error_message knows their texts. Lengths are in metres, angles in degrees, speeds in revolutions per
    minute. Text buffers hold 256 characters where no size is given.
 
-   A plug-in may leave out the functions under "Optional", but it offers head loading by vsp_headLoad and
-   vsp_headLoad_Q, by vsp_headLoadSequence and vsp_headUnloadSequence, or by both; vsp_homePos where there is no
+   A plug-in may leave out the functions under "Optional", but it offers head loading by vsp_headLoad, vsp_headLoad_Q
+   and vsp_headPosition, by vsp_headLoadSequence and vsp_headUnloadSequence, or by both; vsp_homePos where there is no
    vsp_headUnloadSequence; and vsp_loadPosition_Q with vsp_loadPosition. */
 #pragma once
 
@@ -32,7 +32,7 @@ int32_t vsp_apiVersion_Q(uint32_t session, int32_t* version);
 
 /* Disk, tracks and head position. 0xBFFC0D83 says that there is no position now. */
 int32_t vsp_indexPolarity_Q(uint32_t session, int16_t* positive);
-int32_t vsp_diskSize_Q(uint32_t session, double* size1, double* size2, double* size3);
+int32_t vsp_diskSize_Q(uint32_t session, double* diskDiameter, double* hubRadius, double* diskRadius);
 int32_t vsp_dutType_Q(uint32_t session, int32_t* type);
 int32_t vsp_dataArea(uint32_t session, double innerRadius, int32_t tracks, double trackPitch);
 int32_t vsp_dataArea_Q(uint32_t session, double* innerRadius, int32_t* tracks, double* trackPitch);
@@ -56,7 +56,8 @@ int32_t vsp_spindleAccelerationRange_Q(uint32_t session, int32_t* minimum, int32
 int32_t vsp_diskClamp(uint32_t session, int16_t clamped);
 int32_t vsp_diskClamp_Q(uint32_t session, int16_t* clamped);
 
-/* Optional: head position. The call-back tells that the resolution of the fine position, in metres per bit, changed. */
+/* Optional: head position. In spite of its name the resolution is a factor: how far the fine positioner moves for an
+   offset of 1 across the track. It is 1 without the function. The call-back tells that it has changed. */
 typedef void (*vsp_ResolutionChangeCallback)(uint32_t session, void* userData);
 int32_t vsp_headPosition(uint32_t session, double radius, double skew);
 int32_t vsp_homePos(uint32_t session);

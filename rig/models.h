@@ -2,8 +2,8 @@
 //
 //     const rig::Model<MotionController> motionController("K7840K");
 //
-// where the class has a constructor from a BenchEntry and names its own options in `kOptions`. A module that gets a
-// class of its own leaves the list of plain modules in vxi_module.cpp.
+// where the class has a constructor from a BenchEntry and names in `kOptions` all options that it takes, those of its
+// base, too. A module that gets a class of its own leaves the list of plain modules in vxi_module.cpp.
 #pragma once
 
 #include "rig/instrument.h"

@@ -18,7 +18,8 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-/* What the parametric module is to expect. Amplitudes beyond its range are limited, a width beyond it is refused. */
+/* What the parametric module is to expect. Amplitudes beyond its range are limited, a width beyond it is refused. In
+   measurement mode 0 (head.h) the width is that of the isolated pulse that is expected, whatever was set here. */
 int32_t tkr7300_taaReference(uint32_t session, double amplitude);
 int32_t tkr7300_taaReference_Q(uint32_t session, double* amplitude);
 int32_t tkr7300_pwReference(uint32_t session, double width);

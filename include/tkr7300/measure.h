@@ -22,9 +22,9 @@ extern "C" {
 int32_t tkr7300_executionMode(uint32_t session, int16_t mode);
 int32_t tkr7300_executionMode_Q(uint32_t session, int16_t* mode);
 
-/* These three may be called while a job runs, from any thread. The state is 1 until the job has ended. The wait
-   takes 0 to 4e6 s, or -1 for no limit; when it runs out it gives 0xBFFF0015 and the job goes on. Abort returns when
-   the job has ended. */
+/* These three may be called while a job runs, from any thread. The state is 1 until the job has ended: ask it to
+   poll. The wait takes 0 to 4e6 s, or -1 for no limit; when it runs out it gives 0xBFFF0015, which is recorded as an
+   error, and the job goes on. Abort returns when the job has ended. */
 int32_t tkr7300_executeState_Q(uint32_t session, int16_t* running);
 int32_t tkr7300_wai(uint32_t session, double timeout);
 int32_t tkr7300_abort(uint32_t session);

@@ -52,8 +52,8 @@ int32_t tkr7300_setupPopcornNoise(uint32_t session, int32_t count, int32_t* hand
 int32_t tkr7300_popcornNoise_Q(uint32_t session, int32_t* count);
 int32_t tkr7300_popcornNoiseHistogram_Q(uint32_t session, double* levels, int32_t* counts);
 
-/* The same by the dual counter, which must be there: thresholds of 1e-5 to 0.01 V on either side, a delay from 1e-7
-   s, and a hysteresis level of 0 to 2 (at first 1). */
+/* The same by the dual counter, which must be there: thresholds of 1e-5 to 0.01 V and, as a negative number, of -0.01
+   to -1e-5 V, a delay from 1e-7 s, and a hysteresis level of 0 to 2 (at first 1). */
 int32_t tkr7300_popcornNoiseCtConfig(uint32_t session, double positiveThreshold, double negativeThreshold,
                                      double writeTime, double delay, double readTime);
 int32_t tkr7300_popcornNoiseCtConfig_Q(uint32_t session, double* positiveThreshold, double* negativeThreshold,
@@ -89,8 +89,8 @@ int32_t tkr7300_stabilitySequenceConfig(uint32_t session, int16_t seqType);
 int32_t tkr7300_stabilitySequenceConfig_Q(uint32_t session, int16_t* seqType);
 
 /* Measurement functions 1, 2 and 5, with the data types of sweep.h. Up to 80 sectors (1 for function 5) and 100
-   revolutions, at most 1000 reads in all. The data are a value for each revolution; sectors count from 0, and
-   `Statistic_Q` is over all of them. */
+   revolutions, at most 1000 reads in all. With the first shares, 37 sectors fit into a revolution at 5400 rpm and 9 at
+   20000. The data are a value for each revolution; sectors count from 0, and `Statistic_Q` is over all of them. */
 int32_t tkr7300_measureStability(uint32_t session, int16_t measFunc, int16_t sectors, int16_t revolutions);
 int32_t tkr7300_setupStability(uint32_t session, int16_t measFunc, int16_t sectors, int16_t revolutions,
                                int32_t* handle);

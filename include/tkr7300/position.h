@@ -65,7 +65,10 @@ int32_t tkr7300_positionControlMarkProfile_Q(uint32_t session, int16_t* points, 
    the track offset compensation, and when the head is outside both that range and half a pitch. The query gives, for
    each point of the profile, the offset, the amplitudes of the upper and the lower marks, and the position error
    signal, which is their ratio in dB. When that tells no position it gives the first three and answers
-   tkr7300_ERROR_DATA_CORRUPT. */
+   tkr7300_ERROR_DATA_CORRUPT.
+
+   The marks lie on the compensation pattern. Write that again after them: else its next position error is false by up
+   to 55 nm. */
 int32_t tkr7300_writePositionControlMark(uint32_t session);
 int32_t tkr7300_executePositionControlComp(uint32_t session);
 int32_t tkr7300_positionControlMarkProfileData_Q(uint32_t session, int16_t* points, double* offsets,

@@ -3,7 +3,11 @@
    A base segment is one step: a move, or an erase, write or read of one revolution. A segment is a row of steps that
    is repeated, a sequence a row of segments. Adding a part gives the id of that entry, by which results are found;
    adding 0 completes the segment or sequence. Then set the sequence up, execute it and read its results. A part may
-   be added many times, and can't be deleted while it is in use. */
+   be added many times, and can't be deleted while it is in use.
+
+   Only a move moves the head, and measurements leave it at their last offset: begin with a move. Data generator and
+   read channel can't share a sequence, so erase in one of its own before the read channel writes. A spectrum is the
+   last step of a sequence, in a segment that runs once. */
 #pragma once
 
 #include <stdint.h>
@@ -35,7 +39,7 @@ enum {
     tkr7300_PARAMETER_PRECOMP_DELAY1 = 4,
     tkr7300_PARAMETER_PRECOMP_DELAY2 = 5,
     tkr7300_PARAMETER_PRECOMP_DELAY3 = 6,
-    tkr7300_PARAMETER_TRACK_OFFSET = 7,
+    tkr7300_PARAMETER_TRACK_OFFSET = 7, /* of a move; other steps ignore it */
     tkr7300_PARAMETER_PRECOMP_DELAY0 = 8,
     tkr7300_PARAMETER_SENSE_VOLTAGE = 9,
     tkr7300_PARAMETER_SENSE_POWER = 10
@@ -45,8 +49,10 @@ enum {
 enum {
     tkr7300_CONFIG_SA_CENTER = 0,
     tkr7300_CONFIG_SA_LEVEL_BAND_WIDTH = 1, /* 3000 to 100000 */
+    /* The pattern's bit rate and its bits, at least 2. The oscilloscope takes waveOverSampleRate samples a bit and
+       waveAverage such patterns; tkr7300_sampCloc_Q gives the clock that it has. */
     tkr7300_CONFIG_SAMPLE_RATE = 2,
-    tkr7300_CONFIG_SAMPLE_COUNT = 3,   /* at least 2 */
+    tkr7300_CONFIG_SAMPLE_COUNT = 3,
     tkr7300_CONFIG_SENSE_POLARITY = 4, /* 0 to 2 */
     tkr7300_CONFIG_SA_START = 5,
     tkr7300_CONFIG_SA_STOP = 6,
@@ -150,8 +156,9 @@ int32_t tkr7300_testParameterPoint_Q(uint32_t session, uint32_t sequence, uint32
 int32_t tkr7300_testParameter_Q(uint32_t session, uint32_t sequence, uint32_t segmentId, int16_t parameter,
                                 double* values);
 
-/* The results of a read: loops * points * valuesPerPoint values, and their statuses. A status such as an overflow is
-   returned and recorded after the array has been filled. */
+/* The results of a read: loops * points * valuesPerPoint values, and their statuses. The read channel's five values are
+   sectors read, sectors not counted, wrong bytes, quality and bursts. A status such as an overflow is returned and
+   recorded after the array has been filled. */
 int32_t tkr7300_resultPoint_Q(uint32_t session, uint32_t sequence, uint32_t segmentId, uint32_t baseSegmentId,
                               int16_t* loops, int16_t* points, int16_t* valuesPerPoint);
 int32_t tkr7300_result_Q(uint32_t session, uint32_t sequence, uint32_t segmentId, uint32_t baseSegmentId,

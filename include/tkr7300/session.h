@@ -40,7 +40,10 @@ enum {
 
 /* Opens 0 to 10 VISA resources, one of each kind of instrument, as one system. statuses gets an entry for each
    resource, here and in the functions below; after a failure it tells which resource failed. Close a session
-   whenever the handle is not 0. */
+   whenever the handle is not 0.
+
+   Only one session of a process may have a K7840: opening another cuts off the first, whose head stays on the turning
+   disk. */
 int32_t tkr7300_init(int16_t count, const char* const* resources, int32_t* statuses, uint32_t* session);
 
 /* Ends the session, also when it reports a failure; here statuses may be null. If the spinstand has not answered a

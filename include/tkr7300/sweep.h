@@ -61,7 +61,8 @@ int32_t tkr7300_setupRollOffOptSa(uint32_t session, int16_t measFunc, int16_t po
 int32_t tkr7300_rollOffOptSaData_Q(uint32_t session, int16_t dataType, double* values);
 int32_t tkr7300_calculateD50OptSa_Q(uint32_t session, int16_t dataType, double* bitRate);
 
-/* Over the first precompensation delay, -1.9e-9 to 1.9e-9 s; function 4 only. */
+/* Over the first precompensation delay, -1.9e-9 to 1.9e-9 s; function 4 only. The curve is flat where no data generator
+   precompensates. */
 int32_t tkr7300_measurePrecompSweep(uint32_t session, int16_t measFunc, int16_t points, const double* delays);
 int32_t tkr7300_setupPrecompSweep(uint32_t session, int16_t measFunc, int16_t points, const double* delays,
                                   int32_t* handle);

@@ -10,7 +10,9 @@ extern "C" {
 #pragma GCC visibility push(default)
 
 /* A waveform is resampled to at least 4 samples a bit and averaged over at least 3 periods of its pattern. It begins
-   a delay after the trigger. */
+   a delay after the trigger. Take so many samples a bit that a pulse has two in its width: at 50 Mbit/s, the first 4
+   make 5.5 ns of a pulse of 2.0 ns, and 20 read it right. The memory limits the samples of all periods together, the
+   clock of 1 GHz the bit rate: to 250 Mbit/s with 4 samples a bit. */
 int32_t tkr7300_waveOverSampleRate(uint32_t session, int32_t samplesPerBit);
 int32_t tkr7300_waveOverSampleRate_Q(uint32_t session, int32_t* samplesPerBit);
 int32_t tkr7300_waveAverage(uint32_t session, int32_t periods);

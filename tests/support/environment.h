@@ -25,7 +25,8 @@ public:
     /// Writes a file below the directory and gives its path.
     std::filesystem::path write(const std::filesystem::path& name, std::string_view content) const;
 
-    /// Makes `text` the bench of this test; without a call the built-in bench is there.
+    /// Makes `text` the bench of this test; without a call the built-in bench is there. While a session is open the old
+    /// one stays.
     void bench(std::string_view text) const;
 
     /// Harm whose text has these words must happen in this test: a service operation, a fault forced on the machine.
