@@ -31,8 +31,12 @@ int32_t tkr7300_hgaCassetteDimension_Q(uint32_t session, double* offsetX, double
 /* With the drive off: the side of the disk (0 up, 1 down), the distance that the cassette keeps from obstacles (0 to
    0.01), the disk (up to 0.13), and its data area of up to 1000000 tracks. Track 0 is the outermost.
    tkr7300_hgaFace is for older spinstands that cannot sense the side. The K7840, the K7849 and all plug-ins and
-   components answer tkr7300_ERROR_NSUP_FUNC; the query serves them too. A smaller disk keeps the former data area:
-   while the head must stay over the disk, tracks beyond its edge are refused, and so is a load that would end there. */
+   components answer tkr7300_ERROR_NSUP_FUNC; the query serves them too. Components refuse tkr7300_diskSize likewise. A
+   smaller disk keeps the former data area: while the head must stay over the disk, tracks beyond its edge are refused,
+   and so is a load that would end there.
+
+   Give tkr7300_dataArea the pitch of your tracks. Measurements that erase first clear one pitch to either side, and old
+   neighbours further out are heard. */
 int32_t tkr7300_hgaFace(uint32_t session, int16_t face);
 int32_t tkr7300_hgaFace_Q(uint32_t session, int16_t* face);
 int32_t tkr7300_inhibitMargin(uint32_t session, double margin);
@@ -62,7 +66,8 @@ int32_t tkr7300_shroudForm_Q(uint32_t session, double* radius, double* edge);
 int32_t tkr7300_spindleShroud_Q(uint32_t session, uint16_t* isOpen);
 
 /* The drive. On starts the spindle and loads the head; off unloads and stops. The state follows the spindle;
-   after a fault that the drive check has found it is off until the next start. */
+   after a fault that the drive check has found it is off until the next start. After an interlock only tkr7300_reset
+   brings the drive back: it still reports the unload that failed, and returns 0 when repeated. */
 int32_t tkr7300_driveState(uint32_t session, uint16_t on);
 int32_t tkr7300_driveState_Q(uint32_t session, uint16_t* on);
 
