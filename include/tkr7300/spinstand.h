@@ -35,8 +35,9 @@ int32_t tkr7300_hgaCassetteDimension_Q(uint32_t session, double* offsetX, double
    smaller disk keeps the former data area: while the head must stay over the disk, tracks beyond its edge are refused,
    and so is a load that would end there.
 
-   Give tkr7300_dataArea the pitch of your tracks. Measurements that erase first clear one pitch to either side, and old
-   neighbours further out are heard. */
+   Give tkr7300_dataArea the pitch of your tracks. Measurements that erase first do so at five offsets, half a pitch
+   apart, from one pitch below the track to one above it. A greater pitch leaves strips between them, and the old data
+   there are heard; what lies further out stays in any case. */
 int32_t tkr7300_hgaFace(uint32_t session, int16_t face);
 int32_t tkr7300_hgaFace_Q(uint32_t session, int16_t* face);
 int32_t tkr7300_inhibitMargin(uint32_t session, double margin);
@@ -67,7 +68,7 @@ int32_t tkr7300_spindleShroud_Q(uint32_t session, uint16_t* isOpen);
 
 /* The drive. On starts the spindle and loads the head; off unloads and stops. The state follows the spindle;
    after a fault that the drive check has found it is off until the next start. After an interlock only tkr7300_reset
-   brings the drive back: it still reports the unload that failed, and returns 0 when repeated. */
+   brings a K7840 back: it still reports the unload that failed, and returns 0 when repeated. */
 int32_t tkr7300_driveState(uint32_t session, uint16_t on);
 int32_t tkr7300_driveState_Q(uint32_t session, uint16_t* on);
 
