@@ -115,7 +115,8 @@ int32_t tkr7300_headLoadRampConfig(uint32_t session, double speed, double radius
 int32_t tkr7300_headLoadRampConfig_Q(uint32_t session, double* speed, double* radius, double* skew);
 
 /* Moves. A track, 0 to the number of tracks, needs the drive on. After a failed reset, or a failed move to or from
-   the disk, the head is not at home, and no track is sought, until it has been unloaded or loaded again. */
+   the disk, the head is not at home, and no track is sought, until it has been unloaded or loaded again. A plug-in that
+   knows only tracks answers tkr7300_headPosition with tkr7300_ERROR_NSUP_FUNC. */
 int32_t tkr7300_track(uint32_t session, int32_t track);
 int32_t tkr7300_track_Q(uint32_t session, int32_t* track);
 int32_t tkr7300_headPosition(uint32_t session, double radius, double skew);
