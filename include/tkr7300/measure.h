@@ -42,7 +42,7 @@ int32_t tkr7300_printTestHndl(uint32_t session, int32_t fileDescriptor, int32_t 
    writes and erases in the middle of the data area; a spinstand component's head stays where it is. These stay in
    force, all other settings and the head's place are put back. It waits for its end and needs currents that write,
    erase and read. After a failure, such as tkr7300_ERROR_AUTO_CONFIG_FAILED, the outputs are 9.91e37 and the references
-   are the old ones. */
+   are the old ones, unless it was only the putting back that failed. */
 int32_t tkr7300_autoConfig(uint32_t session, double* referenceTaa, double* referenceWidth);
 
 /* The automatic configuration erases a band (range up to the largest track offset, at first 3e-6; pitch 5e-8 to

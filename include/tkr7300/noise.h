@@ -33,8 +33,8 @@ int32_t tkr7300_crestFactorStatistic_Q(uint32_t session, double* mean, double* m
                                        double* deviation);
 
 /* Popcorn noise: spikes beyond a threshold (0 to 0.1 V) that follow a write. The write takes 1e-5 to 0.01 s, the
-   delay 0 to 0.01 s, the read 1e-6 to 0.01 s. Erase the track first: neither form does, and the pulses of old data
-   count as spikes. */
+   delay 0 to 0.01 s, the read 1e-6 to 0.01 s. Erase the track first, by tkr7300_erase or tkr7300_eraseBand: neither
+   form does, and the pulses of old data count as spikes. */
 int32_t tkr7300_popcornNoiseConfig(uint32_t session, double threshold, double writeTime, double delay, double readTime);
 int32_t tkr7300_popcornNoiseConfig_Q(uint32_t session, double* threshold, double* writeTime, double* delay,
                                      double* readTime);
