@@ -31,6 +31,18 @@ TEST_F(StagewrightOperations, TheSpindleGoesByHandFromEveryModeToEveryOther) {
     }
 }
 
+TEST_F(StagewrightOperations, ADiskUnderTheHeadKeepsTurningWhenItsReleaseIsRefused) {
+    stand->call(&ISpinstand::LoadHead);
+    attempt(report, [&] { switchSpindle(*stand, SSSPINDLE_STOP); });
+    EXPECT_THAT(takeMessages(), ElementsAre(HasSubstr("Wrong spinstand state")));
+    EXPECT_EQ(stand->ask(&ISpinstand::GetDriveState), SSDRIVE_HEADONDISK);
+    EXPECT_TRUE(stand->ask(&ISpindle::GetMotorState));
+
+    stand->call(&ISpinstand::UnloadHead);
+    switchSpindle(*stand, SSSPINDLE_STOP);
+    EXPECT_EQ(stand->ask(&ISpinstand::GetDriveState), SSDRIVE_SSSTOP);
+}
+
 TEST_F(StagewrightOperations, BacklashMovesEndAtTheirRadiusAndPutTheLoadPositionBack) {
     set(setting::stopperAngle(STOPPERPOS_ID), {72.0}); // a radius within 3 mm of a stopper would mean the stopper
     stand->call(&Svc::SaveCustomerConfig);

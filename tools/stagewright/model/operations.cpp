@@ -40,6 +40,9 @@ SsRadiusSkew stopperPosition(const Device& device, StopperPositionType stopper) 
 
 void switchSpindle(const Device& device, SsSpindleMode mode) {
     const bool turns = mode == SSSPINDLE_RUN, isClamped = mode != SSSPINDLE_STOP;
+    // Away from home the driver refuses the release: let it do so before the disk has stopped under the head.
+    if (!isClamped && !isState(device.ask(&ISpinstand::GetDriveState), SSDRIVE_ATHOMEPOS))
+        device.call(&IClamp::SetDiskClamp, isClamped);
     if (!turns && device.ask(&ISpindle::GetMotorState)) device.call(&ISpindle::SetMotorState, false);
     if (device.ask(&IClamp::GetDiskClamp) != isClamped) device.call(&IClamp::SetDiskClamp, isClamped);
     if (turns && !device.ask(&ISpindle::GetMotorState)) device.call(&ISpindle::SetMotorState, true);
