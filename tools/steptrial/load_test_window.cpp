@@ -21,10 +21,7 @@ constexpr const char* kSequence = R"(Head Position Sequence:
   5. Move the ramp out)";
 
 QGroupBox* caution() {
-    QLabel* word = heading("CAUTION:", 1);
-    QPalette red;
-    red.setColor(QPalette::WindowText, Qt::red);
-    word->setPalette(red);
+    QLabel* word = alarming(heading("CAUTION:", 1));
     auto* text = new QLabel("Media must be removed before this test, since media does not rotate.");
     return frame({}, column({word, text}));
 }

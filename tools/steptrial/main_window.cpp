@@ -74,7 +74,9 @@ QGroupBox* MainWindow::jogFrame() {
         jog->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Minimum);
         cross->addWidget(jog, key.row, key.column);
     }
-    return frame("Move by One Step", cross);
+    QVBoxLayout* all = column({cross, alarming(new QLabel("Remove the media, or press HGA up first."))});
+    all->setStretchFactor(cross, 1);
+    return frame("Move by One Step", all);
 }
 
 QGroupBox* MainWindow::storeFrame() {

@@ -45,6 +45,16 @@ inline QLabel* heading(const QString& text, double size = 1.25) {
     return label;
 }
 
+inline constexpr QRgb kAlarmColour = 0xC62828;
+
+/// Makes the label a warning of what can do harm.
+inline QLabel* alarming(QLabel* label) {
+    QPalette colours;
+    colours.setColor(QPalette::WindowText, kAlarmColour);
+    label->setPalette(colours);
+    return label;
+}
+
 /// The width of so many digits, for sizes that follow the font.
 inline int digitsWide(int digits) { return digits * QFontMetrics(QApplication::font()).horizontalAdvance('0'); }
 

@@ -284,6 +284,12 @@ TEST_F(StagewrightWindows, TheHiddenFramesSwitchSpindleAndLoaderByHand) {
         EXPECT_EQ(text("Loader"), "Unload");
         push("Dn (load)");
         EXPECT_EQ(text("Loader"), "Load");
+
+        EXPECT_TRUE(shows(*here, "Unload the head first: Standby stops the disk under it."));
+        push("Load");
+        push("Standby");
+        EXPECT_THAT(environment.takeHarm(), testing::SizeIs(1)) << "as the window warns";
+        push("Unload");
         gesture(Qt::RightButton);
         EXPECT_FALSE(shows(*here, "Head Loader"));
     });

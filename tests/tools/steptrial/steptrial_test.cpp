@@ -70,6 +70,21 @@ TEST_F(Steptrial, JogsByTheChosenStep) {
     look(*main, "steptrial");
 }
 
+TEST_F(Steptrial, WarnsThatAJogTakesALoweredHeadAcrossTheDisk) {
+    powerOn();
+    main.emplace();
+    main->show();
+    EXPECT_TRUE(shows(*main, "Remove the media, or press HGA up first."));
+    click(*main, "200000 cts (20mm)");
+    for (const bool isUp : {true, false}) {
+        click(*main, "Goto Home Position");
+        click(*main, isUp ? "HGA up" : "HGA down");
+        click(*main, "Right");
+        click(*main, "Right");
+        EXPECT_EQ(takeHarm().empty(), isUp);
+    }
+}
+
 TEST_F(Steptrial, DoesNotJogOrStoreFromAPlaceThatItCannotRead) {
     start();
     machine->fail(Fault::timeOut, "#3P", 2);

@@ -217,7 +217,8 @@ private:
         return frame("Spindle State",
                      {row({indicatorOf("Clamp", sensor::clamp()), indicatorOf("Motor", sensor::motor())}),
                       row({command("Off", switching(SSSPINDLE_STOP)), command("Standby", switching(SSSPINDLE_STANDBY)),
-                           command("Run", switching(SSSPINDLE_RUN))})});
+                           command("Run", switching(SSSPINDLE_RUN))}),
+                      warning("Unload the head first: Standby stops the disk under it.")});
     }
 
     QGroupBox* headLoaderByHand() {

@@ -29,13 +29,7 @@ QLabel* hint(const QString& text) {
     return label;
 }
 
-QLabel* warning(const QString& text) {
-    auto* label = new QLabel(text);
-    QPalette colours;
-    colours.setColor(QPalette::WindowText, kAlarmColour);
-    label->setPalette(colours);
-    return label;
-}
+QLabel* warning(const QString& text) { return widgets::alarming(new QLabel(text)); }
 
 Window::Window(QWidget* parent, const QString& title) : QDialog(parent) {
     setWindowTitle(title);

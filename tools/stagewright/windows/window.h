@@ -12,10 +12,9 @@ namespace stagewright {
 
 using widgets::column;
 using widgets::Controls;
+using widgets::kAlarmColour;
 using widgets::kStretch;
 using widgets::row;
-
-inline constexpr QRgb kAlarmColour = 0xC62828;
 
 /// A row with room between its grids.
 QBoxLayout* sideBySide(const Controls& grids);
