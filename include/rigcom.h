@@ -17,7 +17,9 @@ extern "C" {
 #pragma GCC visibility push(default)
 
 /* One session for each process: an open closes the one before. Opening and closing reset the controller, which
- * loses what was not saved. The first form asks the controller for its type, the second tells it. */
+ * loses what was not saved and opens the clamp. When a program that was killed has left the disk turning, the open
+ * first lifts the head and stops the disk, or fails with 0xBFFC0DF4 when it does not stop; before a close do that
+ * yourself. The first form asks the controller for its type, the second tells it. */
 int32_t rigcomSerialOpen(const char* resource, uint32_t* session);
 int32_t rigcomSerialOpenSetType(const char* resource, uint32_t* session, int16_t type);
 int32_t rigcomSerialClose(uint32_t session);

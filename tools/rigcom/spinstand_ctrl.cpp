@@ -8,6 +8,7 @@ namespace rigcom {
 
 using namespace std::chrono_literals;
 using platform::Clock;
+using spinstand::CPmacLink;
 
 namespace {
 
@@ -52,17 +53,61 @@ void await(Clock::duration limit, Done done) {
     if (!platform::pollUntil(limit, done, 200ms)) throw Failure{kTimeout};
 }
 
+bool isAtRest(CPmacLink& link, const Family& family) {
+    const std::int32_t velocity = link.getVariable(family.spindleVelocity);
+    return -kRestingVelocity <= velocity && velocity <= kRestingVelocity;
+}
+
+/// Null when the controller names none.
+const SpinstandType* typeIn(CPmacLink& link) {
+    for (const Family* family : {&kFamilyF, &kFamilyA})
+        if (const SpinstandType* type = typeOf(link.getVariable(family->type)); type && type->family == family)
+            return type;
+    return nullptr;
+}
+
+/// The spinstand whose clamped disk turns. Null also when the controller can't tell: it may be empty or half written,
+/// and must open to be repaired.
+const Family* turningSpinstand(CPmacLink& link) {
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        try {
+            link.write("M2"); // a query would insist on an answer
+            const std::string clamp = link.readReply();
+            if (clamp == "0") return nullptr;
+            if (clamp.empty()) continue;
+            const SpinstandType* type = typeIn(link);
+            return type && !isAtRest(link, *type->family) ? type->family : nullptr;
+        } catch (const Failure&) {
+        }
+    }
+    return nullptr;
+}
+
+/// Connecting resets the controller, which opens the clamp, and a program that was killed has left its disk turning,
+/// perhaps under the head. Gives the resource once the disk stands.
+const char* withDiskAtRest(const char* resource) {
+    CPmacLink link; // a ServiceLink would take a damaged answer for a disk at rest
+    link.open(resource);
+    if (const Family* family = turningSpinstand(link)) {
+        link.setVariable(kHeadLoad, 0);
+        link.pause(); // the head is up before the disk slows down
+        link.setVariable(kSpindleSwitch, 0);
+        link.require('#' + std::to_string(family->motors[kSpindle]) + "J/");
+        await(40s, [&] { return isAtRest(link, *family); });
+    }
+    return resource;
+}
+
 } // namespace
 
 std::int16_t detectType(const char* resource) {
-    ServiceLink link(resource);
-    for (const Family* family : {&kFamilyF, &kFamilyA})
-        if (const SpinstandType* type = typeOf(link.getVariable(family->type)); type && type->family == family)
-            return type->code;
-    return 0;
+    ServiceLink link(withDiskAtRest(resource));
+    const SpinstandType* type = typeIn(link);
+    return type ? type->code : 0;
 }
 
-CSpinstandCtrl::CSpinstandCtrl(const char* resource, std::int16_t type) : type_(knownType(type)), link_(resource) {
+CSpinstandCtrl::CSpinstandCtrl(const char* resource, std::int16_t type)
+    : type_(knownType(type)), link_(withDiskAtRest(resource)) {
     platform::undoingOnFailure([this] { state(); }, [this] { disconnect(); });
 }
 
@@ -188,21 +233,18 @@ void CSpinstandCtrl::startSpindle(std::int16_t direction, std::int32_t rpm) {
 }
 
 void CSpinstandCtrl::stopSpindle() {
-    const auto isAtRest = [this] {
-        const std::int32_t velocity = link_.getVariable(family().spindleVelocity);
-        return -kRestingVelocity <= velocity && velocity <= kRestingVelocity;
-    };
+    const auto stands = [this] { return isAtRest(link_, family()); };
     // Every step is tried, but a spindle that still turns keeps its servo.
     platform::FirstError steps;
     if (family().jogsSpindle) {
         steps.attempt([&] { link_.setVariable(kSpindleStopSetting, kStopSettingAtRest); });
         link_.require(motorCommand(kSpindle, "J/"));
-        await(10s, isAtRest);
+        await(10s, stands);
         steps.attempt([&] { stageFreefloat(kSpindle); });
         steps.attempt([&] { link_.setVariable(family().spindleRunSetting, state().restingRunSetting); });
     } else {
         link_.setVariable(kSpindleSwitch, 0);
-        await(10s, isAtRest);
+        await(10s, stands);
         steps.attempt([&] { link_.setVariable(kSpindleEnable, 0); });
         steps.attempt([&] { stageFreefloat(kSpindle); });
     }

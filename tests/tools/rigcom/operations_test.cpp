@@ -9,13 +9,19 @@ namespace {
 
 using rig::Fault;
 using testing::EndsWith;
+using testing::HasSubstr;
 using testing::StartsWith;
 
 using RigcomSession = test::RigcomTest;
 using RigcomOperations = test::RigcomTest;
 
-const std::string kConnect = "$$$|I3=2|M99=0|I9";
+const std::string kConnect = "M2|$$$|I3=2|M99=0|I9";
 const std::string kDisconnect = "I3=2|I9=0|$$$";
+
+/// A question that is put again and again stands there once.
+std::string withoutRepeats(const std::string& traffic) {
+    return std::regex_replace(traffic, std::regex(R"((P900|M[35]95)(\|\1(?!=))+)"), "$1");
+}
 
 TEST_F(RigcomSession, OpensAndClosesWithAReset) {
     powerOn("type=k set=I9=1");
@@ -75,6 +81,49 @@ TEST_F(RigcomSession, ASecondOpenClosesTheFirstAndACloseAlwaysEndsIt) {
     EXPECT_STATUS(rigcomSerialClose(session), 0xBFFC0DFA);
 }
 
+TEST_F(RigcomSession, AnOpenLiftsTheHeadAndStopsTheDiskThatAKilledProgramHasLeftTurning) {
+    const struct {
+        Fault fault;
+        std::string line;
+        std::uint32_t status;
+    } troubles[] = {
+        {Fault::none, "none", 0},           {Fault::refuse, "M2", 0},          {Fault::lost, "M2", 0},
+        {Fault::lost, "P855", 0},           {Fault::lost, "M4=0", 0xBFFC0D30}, {Fault::refuse, "M4=0", 0xBFFC0D72},
+        {Fault::refuse, "P2=0", 0xBFFC0D72}};
+    for (const auto& [options, start, stop] : {std::tuple("type=k", "M2=1 I522=184.32 #5J+", "M4=0|P2=0|#5J/|M595|$$$"),
+                                               {"type=h", "M2=1 I322=368.64 #3J+", "M4=0|P2=0|#3J/|M395|$$$"}})
+        for (const auto& [fault, line, status] : troubles) {
+            SCOPED_TRACE(std::string(options) + ", " + line);
+            powerOn(options);
+            machine->execute(start);
+            ASSERT_TRUE(platform::pollUntil(std::chrono::minutes(1), [this] { return machine->head().rpm > 5399; }));
+            machine->execute("M4=1");
+            for (const char* velocity : {"M595", "M395"})
+                machine->damageAnswers(velocity, 1); // what is no number is no disk at rest
+            machine->fail(fault, line);
+            EXPECT_STATUS(rigcomSerialOpen("ASRL1::INSTR", &session), status);
+            if (status != 0) {
+                EXPECT_THAT(takeTraffic(), Not(HasSubstr("$$$")));
+                ASSERT_EQ(rigcomSerialOpen("ASRL1::INSTR", &session), 0);
+            }
+            EXPECT_THAT(withoutRepeats(takeTraffic()), HasSubstr(stop));
+            EXPECT_EQ(machine->restsOnDisk(), 0);
+            rigcomSerialClose(session);
+        }
+}
+
+TEST_F(RigcomSession, OpensAControllerThatCanNotTellWhetherItsDiskTurns) {
+    for (const auto& [state, damagedAnswers] :
+         {std::pair("M2=1 I3=0", 0), {"M2=1 OPEN PLC 14 CLEAR", 0}, {"M2=1 M955=0", 0}, {"M2=1", 4}}) {
+        powerOn();
+        machine->set("M595", 5400);
+        machine->damageAnswers("P855", damagedAnswers);
+        machine->execute(state);
+        EXPECT_EQ(rigcomSerialOpenSetType("ASRL1::INSTR", &session, 14), 0) << state;
+        rigcomSerialClose(session);
+    }
+}
+
 TEST(RigcomLibrary, HasTextsAndOrdinals) {
     const std::pair<std::uint32_t, const char*> texts[] = {{0, "No Error"},
                                                            {0xBFFC0D70, "Math error"},
@@ -96,11 +145,6 @@ TEST(RigcomLibrary, HasTextsAndOrdinals) {
         EXPECT_NE(library->find(ordinal), nullptr) << ordinal;
     EXPECT_EQ(library->find(13U), library->find("rigcomDownloadProgramEx"));
     EXPECT_EQ(library->find(43U), library->find("rigcomErrorMessage"));
-}
-
-/// A question that is put again and again stands there once.
-std::string withoutRepeats(const std::string& traffic) {
-    return std::regex_replace(traffic, std::regex(R"((P900|M[35]95)(\|\1(?!=))+)"), "$1");
 }
 
 TEST_F(RigcomOperations, EachFamilyGetsItsOwnCommands) {
