@@ -29,9 +29,13 @@ bool Session::openSerial(std::optional<std::int16_t> type) {
 
 void Session::closeSerial() {
     if (handle_ == 0) return;
-    // A head that can't be lifted is better off over a disk that still turns.
-    if (maySpindleTurn_ && rigcom_.call(&Rigcom::rigcomHeadLoadStatus, handle_, 0) == 0)
-        rigcom_.call(&Rigcom::rigcomSpindleStatus, handle_, 0, 0, 0);
+    const auto tryTwice = [this](auto function, auto... arguments) {
+        if (rigcom_.call(function, handle_, arguments...) != 0) rigcom_.call(function, handle_, arguments...);
+    };
+    if (maySpindleTurn_) { // also under a head that can't be lifted: a loose disk would be the greater harm
+        tryTwice(&Rigcom::rigcomHeadLoadStatus, 0);
+        tryTwice(&Rigcom::rigcomSpindleStatus, 0, 0, 0);
+    }
     rigcom_.call(&Rigcom::rigcomSerialClose, std::exchange(handle_, 0));
 }
 

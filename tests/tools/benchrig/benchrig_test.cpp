@@ -258,12 +258,16 @@ TEST_F(Benchrig, NoTabResetsOrSavesUnderATurningSpindle) {
 }
 
 TEST_F(Benchrig, TheExitLiftsTheHeadAndStopsTheSpindleBeforeItsReset) {
-    startAt("Diagnostic");
-    willAnswer({"15000", "Yes"});
-    click(*main, "Spindle Start");
-    main->close();
-    EXPECT_THAT(takeTraffic(), testing::AllOf(HasSubstr("M4=0|I576=1000|#5J/"), EndsWith("#5K|I569=0|I3=2|I9=0|$$$")));
-    EXPECT_EQ(takeBoxes().size(), 2U);
+    for (const std::string stuck : {"nothing", "M4=0"}) {
+        startAt("Diagnostic", "fail=refuse:" + stuck);
+        willAnswer({"15000", "Yes"});
+        click(*main, "Spindle Start");
+        machine->fail(Fault::refuse, "#5J/");
+        main->close();
+        EXPECT_THAT(takeTraffic(), testing::AllOf(HasSubstr("M4=0|I576=1000|#5J/|I576=1000|#5J/|M595"),
+                                                  EndsWith("#5K|I569=0|I3=2|I9=0|$$$")));
+        EXPECT_EQ(takeBoxes().size(), 2U);
+    }
 }
 
 TEST_F(Benchrig, TheStatusWindowStandsBesideTheMainOneAsFarAsTheScreenGoes) {
