@@ -33,6 +33,11 @@ int32_t rigcomProgramFilePath_Q(uint32_t session, char* directory);
  * and a data file without variables, are 0xBFFC0DF8. A file that is written replaces the old one only when it is
  * complete. Verifying data compares I variables and the definitions of M variables.
  *
+ * A restore goes on behind a variable that the controller refuses to change, since some are read-only: all others are
+ * restored and saved, and the programs run. When one of the refused has another value than the file, the status at the
+ * very end is 0xBFFC0D72. A refused save, mode or checksum gives the same status at once, and then not all is saved. A
+ * new backup shows what the controller holds.
+ *
  * When a restore or download broke off, the session keeps the PLC programs off and saves nothing (0xBFFC0DF8) until
  * another one has succeeded; that one begins with a reset. */
 int32_t rigcomBackupData(uint32_t session, const char* file);

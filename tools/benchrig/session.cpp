@@ -39,6 +39,15 @@ void Session::closeSerial() {
     rigcom_.call(&Rigcom::rigcomSerialClose, std::exchange(handle_, 0));
 }
 
+bool Session::restoreData(const std::string& file) {
+    constexpr const char* kPassedOver =
+        "\n\nThe controller has refused a line. If that was a read-only variable, all others "
+        "are restored and saved. Make a new backup and compare it with the file.";
+    if (isAborted_) return false;
+    const std::int32_t status = rigcom_.call(&Rigcom::rigcomRestoreData, handle_, file.c_str());
+    return reportError(status, status == spinstand::kInvalidAnswer ? kPassedOver : "");
+}
+
 std::optional<double> Session::getDacBias(Bias of) {
     double value = 0;
     return call(&Rigcom::rigcomDACBias_Q, of.axis, of.phase, &value) ? std::optional(value) : std::nullopt;
@@ -62,9 +71,9 @@ std::optional<std::string> Session::queryCommand(const std::string& command) {
     return call(&Rigcom::rigcomQueryCommand, command.c_str(), reply) ? std::optional<std::string>(reply) : std::nullopt;
 }
 
-bool Session::reportError(std::int32_t status) {
+bool Session::reportError(std::int32_t status, const char* advice) {
     if (status == 0) return true;
-    isAborted_ = report_(status, rigcom_.textOf(&Rigcom::rigcomErrorMessage, handle_, status));
+    isAborted_ = report_(status, rigcom_.textOf(&Rigcom::rigcomErrorMessage, handle_, status) + advice);
     if (isAborted_) closeSerial();
     return false;
 }

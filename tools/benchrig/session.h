@@ -53,7 +53,7 @@ public:
     bool isAborted() const { return isAborted_; }
 
     bool backupData(const std::string& file) { return call(&Rigcom::rigcomBackupData, file.c_str()); }
-    bool restoreData(const std::string& file) { return call(&Rigcom::rigcomRestoreData, file.c_str()); }
+    bool restoreData(const std::string& file);
 
     bool setDacBias(Bias of, double value) { return call(&Rigcom::rigcomDACBias, of.axis, of.phase, value); }
     std::optional<double> getDacBias(Bias of);
@@ -137,7 +137,7 @@ private:
         return call(function, &value, arguments...) ? std::optional(value) : std::nullopt;
     }
     /// True for 0.
-    bool reportError(std::int32_t status);
+    bool reportError(std::int32_t status, const char* advice = "");
 
     const Report report_;
     tools::LateLibrary<Rigcom> rigcom_{"rigcom.dll"};

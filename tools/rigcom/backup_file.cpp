@@ -81,16 +81,20 @@ PmacBackupFile::PmacBackupFile(std::string_view path) : lines_(readLines(path)) 
         throw Failure{kDataError};
 }
 
-void PmacBackupFile::restoreVariables(ServiceLink& link, std::span<const int> mValues) const {
+bool PmacBackupFile::restoreVariables(ServiceLink& link, std::span<const int> mValues) const {
+    bool isWhole = true;
     link.resync();
     for (const std::string& line : lines_) {
         const Entry entry(line);
         const bool isM = entry.variable.letter == 'M';
         if (entry.isMode() || (isM && !entry.isDefinition() && std::ranges::count(mValues, entry.variable.number) == 0))
             continue;
-        if (!link.command(isM ? line : entry.text) && entry.namesVariable() && !holds(link, entry))
-            throw Failure{spinstand::kInvalidAnswer};
+        const auto isRestored = [&] {
+            return link.command(isM ? line : entry.text) || !entry.namesVariable() || holds(link, entry);
+        };
+        isWhole = (isRestored() || isRestored()) && isWhole; // twice, since a line may be damaged on its way
     }
+    return isWhole;
 }
 
 void PmacBackupFile::verifyVariables(ServiceLink& link) const {

@@ -19,8 +19,8 @@ public:
     explicit PmacBackupFile(std::string_view path);
 
     /// Of the values of M variables only those of `mValues` are sent. A line that the controller refuses is passed
-    /// over, unless its variable then has another value: that is kInvalidAnswer.
-    void restoreVariables(ServiceLink& link, std::span<const int> mValues) const;
+    /// over. False when a variable has another value than the file for that.
+    bool restoreVariables(ServiceLink& link, std::span<const int> mValues) const;
     /// Throws kVerifyError when an I variable or a definition differs. The others change as the spinstand works.
     void verifyVariables(ServiceLink& link) const;
 

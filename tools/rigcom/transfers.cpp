@@ -50,10 +50,12 @@ void Transfers::restoreData(const char* file) {
     const PmacBackupFile backup(file);
     const Family& family = controller_.family();
     controller_.forgetState();
-    writing([&] { backup.restoreVariables(link_, family.restoredMValues); });
+    bool isWhole = false;
+    writing([&] { isWhole = backup.restoreVariables(link_, family.restoredMValues); });
     controller_.saveSettings();
     if (link_.getVariable(family.type) != controller_.type().code) throw Failure{kTypeChanged};
     restorePlcMode();
+    if (!isWhole) throw Failure{spinstand::kInvalidAnswer}; // the controller is as fit to run as it can be
 }
 
 void Transfers::verifyData(const char* file) {

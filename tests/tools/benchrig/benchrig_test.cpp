@@ -178,6 +178,12 @@ TEST_F(Benchrig, BacksUpAndRestores) {
     EXPECT_EQ(push("Restore"), "restore all of data");
     EXPECT_EQ(machine->value("P104"), 400);
     EXPECT_EQ(takeBoxes().size(), 3U);
+
+    machine->set("P104", 1);
+    machine->fail(Fault::refuse, "P104=", rig::Instrument::kAlways);
+    willAnswer({path("stand.dat"), "No"});
+    EXPECT_EQ(push("Restore"), "") << "no word of success";
+    EXPECT_THAT(takeBoxes().back(), testing::AllOf(HasSubstr("BFFC0D72"), HasSubstr("all others are restored")));
 }
 
 TEST_F(Benchrig, DiagnosisButtonsActOnTheChosenAxis) {

@@ -112,7 +112,7 @@ TEST_F(RigcomTransfers, WhatARestoreBroughtIsNotOverwrittenByWhatWasReadBefore) 
 
 TEST_F(RigcomTransfers, ARefusedLineIsNoSuccess) {
     const std::string data = write("some.dat", "I179=120\nM127=1\nM327=2\nM4->Y:$FFC2,4\n");
-    for (const char* line : {"I5=0", "I179=", "M327=", "M4->Y", "#3->", "M960=", "I5=2", "SAVE"}) {
+    for (const char* line : {"I5=0", "#3->", "M960=", "I5=2", "SAVE"}) {
         open();
         machine->fail(Fault::refuse, line);
         EXPECT_STATUS(rigcomRestoreData(session, data.c_str()), 0xBFFC0D72) << line;
@@ -125,6 +125,26 @@ TEST_F(RigcomTransfers, ARefusedLineIsNoSuccess) {
         EXPECT_STATUS(download(kHead + "P1=1\nCLOSE\n"), 0xBFFC0D72) << line;
         EXPECT_EQ(download(kHead + "P1=1\nCLOSE\n"), 0);
         EXPECT_EQ(machine->execute("LIST PLC14 I5"), "P1=1\r2\r");
+    }
+}
+
+TEST_F(RigcomTransfers, ARestoreGoesOnBehindAReadOnlyVariableAndTellsAtItsEnd) {
+    const std::string data = write("some.dat", "I179=120\nM4->Y:$FFC2,4\nM127=1\nM327=2\n");
+    const struct {
+        std::string readOnly;
+        std::uint32_t status;
+        const char* saved;
+    } cases[] = {{"nothing", 0, "120\r1\r2\r2\rY:$FFC2,4\r"},
+                 {"I179=", 0xBFFC0D72, "0\r1\r2\r2\rY:$FFC2,4\r"},
+                 {"M4->Y", 0xBFFC0D72, "120\r1\r2\r2\r*\r"},
+                 {"M127=", 0xBFFC0D72, "120\r380000\r2\r2\rY:$FFC2,4\r"}};
+    for (const auto& [readOnly, status, saved] : cases) {
+        open("fail=refuse:" + readOnly);
+        machine->fail(Fault::refuse, "M327="); // once, as a line that was damaged on its way
+        EXPECT_STATUS(rigcomRestoreData(session, data.c_str()), status) << readOnly;
+        EXPECT_THAT(takeTraffic(), EndsWith(kPlcsOn));
+        machine->execute("$$$");
+        EXPECT_EQ(machine->execute("I179 M127 M327 I5 M4->"), saved);
     }
 }
 
