@@ -14,12 +14,14 @@ struct Machine {
     CPmacLink link;
     const SpinstandType& type;
 
-    /// Waits until the controller can answer, and puts it into the mode in which all else works.
-    void initLink() {
+    /// Waits until the controller can answer, and puts it into the mode in which all else works. One whose type is yet
+    /// to be asked may refuse the PLC mode, which is another for other types.
+    void initLink(bool isTypeKnown = true) {
         link.resync();
         link.pause();
         link.setVariable({'I', 3}, 2); // ACK or BELL after each line
-        link.setVariable({'I', 5}, type.plcMode);
+        const auto setPlcMode = isTypeKnown ? &CPmacLink::setVariable : &CPmacLink::request;
+        (link.*setPlcMode)({'I', 5}, type.plcMode);
         link.setVariable({'I', 9}, 0);
         link.setVariable({'M', 99}, 0);
     }

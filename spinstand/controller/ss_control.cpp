@@ -68,7 +68,7 @@ Char* checked(Char* text) {
 
 CSsControl::CSsControl(const char* resource, const SpinstandType& type) : machine_{.link = CPmacLink(), .type = type} {
     machine_.link.open(resource);
-    machine_.initLink();
+    machine_.initLink(false); // several libraries ask in turn
     if (machine_.link.getVariable(type.data.type) != type.code) throw Failure{kLibraryMismatch};
 
     machine_.initLink();

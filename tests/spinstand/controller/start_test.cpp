@@ -14,6 +14,8 @@ TEST_F(Start, EachLibraryServesItsOwnTypeOnly) {
     const std::string types[] = {"k", "h", "n", "g"};
     for (const std::string& spinstand : types) {
         bench(spinstand);
+        const char* foreignMode = spinstand == "k" || spinstand == "g" ? "I5=3" : "I5=2";
+        machine->fail(rig::Fault::refuse, foreignMode, rig::Instrument::kAlways);
         for (const std::string& library : types) {
             SCOPED_TRACE("k7840" + library + " on type " + spinstand);
             EXPECT_EQ(get(library), library == spinstand ? 0 : kLibraryMismatch);
