@@ -25,7 +25,9 @@ CVmxt7161::CVmxt7161(const char* resource, std::uint16_t idQuery, std::uint16_t 
 
 void CVmxt7161::close() {
     CVmxt716x::close();
-    platform::ignoreErrors([this] { sequencer_.aborOwn(); });
+    // Nobody can call again, so it is tried twice. The session closes all the same.
+    const auto abort = [this] { sequencer_.aborOwn(); };
+    platform::ignoreErrors([&] { platform::undoingOnFailure(abort, abort); });
 }
 
 void CVmxt7161::reset() {

@@ -374,6 +374,15 @@ TEST_F(K7161Triggers, RepeatedSequencesGoOnAfterTheWaitUntilTheSessionCloses) {
     EXPECT_EQ(probe.seen().lines.back(), 4);
 }
 
+TEST_F(K7161Triggers, AFreeRunEndsWithItsSessionAlsoWhenTheFirstAbortFails) {
+    ASSERT_STATUS(vmxt7161_initFreeRun(session, 0, 1, 0, 0, 0, 0, 0, 0, 0), 0);
+    std::uint32_t next = 0;
+    ASSERT_STATUS(vmxt7161_init(kResource, 1, 0, &next), 0);
+    module->fail(rig::Fault::timeOut, "out A16");
+    EXPECT_STATUS(vmxt7161_close(std::exchange(session, next)), 0);
+    run({{4}}, {});
+}
+
 TEST_F(K7161Triggers, AbortsFromAnotherThreadEndAllWaitsAndTheNextRunWorks) {
     const std::uint32_t generator = armGenerator(1), parametric = armParametric(1);
     Probe probe;
