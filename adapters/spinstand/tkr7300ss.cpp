@@ -54,7 +54,8 @@ struct SsAdapterSession {
     double lastRpm = 5400;
 };
 
-platform::HandleTable<SsAdapterSession> sessions(0x73000001);
+// Never destroyed: a program may close its session in a destructor of its own.
+auto& sessions = *new platform::HandleTable<SsAdapterSession>(0x73000001);
 
 std::mutex initMutex; // one init at a time, while calls on the open session go on; guards the variable below
 std::uint32_t currentSession = 0; // the last one opened, perhaps closed since

@@ -40,10 +40,11 @@ Status mapSsAdapterStatus(Status driverStatus) {
     return platform::lookUp(ssStatusPairs, driverStatus).value_or(driverStatus);
 }
 
-std::mutex stateMutex;                             // guards the variables below
-std::map<std::uint32_t, std::string> openSessions; // driver session and its serial line
-double lastRadius = 0;                             // of the last track or position that was commanded; metres
-double lastSkew = 0;                               // degrees
+std::mutex stateMutex; // guards the variables below
+// Driver session and its serial line. Never destroyed: a program may close its session in a destructor of its own.
+auto& openSessions = *new std::map<std::uint32_t, std::string>;
+double lastRadius = 0; // of the last track or position that was commanded; metres
+double lastSkew = 0;   // degrees
 
 bool isOpen(std::uint32_t session) {
     std::lock_guard lock(stateMutex);

@@ -87,7 +87,8 @@ private:
 
     void* table_;
     std::span<const DriverSlot> slots_;
-    std::vector<std::weak_ptr<platform::Library>> users_;
+    // Never destroyed: a program that has loaded the core by name may close its session in a destructor of its own.
+    std::vector<std::weak_ptr<platform::Library>>& users_ = *new std::vector<std::weak_ptr<platform::Library>>;
 };
 
 Binding ss = Binding::of<79>(ssFunctionSlots);

@@ -189,7 +189,8 @@ const std::vector<Setting> kSettingsG = {
     {{'P', 668}, -100000}, {{'P', 768}, 50000},   {{'P', 669}, 100000}, {{'P', 769}, 50000},
 };
 
-const Wiring kWirings[] = {
+// Never destroyed: the machine still moves when a program closes its session in a destructor of its own.
+const auto& kWirings = *new const std::vector<Wiring>{
     familyA("k", 0, kSettingsK),
     familyA("g", 1, kSettingsG),
     familyF("h", {{{'P', 855}, 17}, {{'P', 104}, 200}}),
@@ -208,8 +209,8 @@ std::optional<Variable> variableNamed(std::string_view name) {
 }
 
 const Wiring* wiringOf(std::string_view type) {
-    const auto* found = std::ranges::find(kWirings, type, &Wiring::type);
-    return found == std::end(kWirings) ? nullptr : found;
+    const auto found = std::ranges::find(kWirings, type, &Wiring::type);
+    return found == kWirings.end() ? nullptr : &*found;
 }
 
 } // namespace rig::motion

@@ -109,7 +109,7 @@ private:
 template <typename Instrument>
 class Driver {
 public:
-    explicit Driver(std::uint32_t firstSession) : sessions_(firstSession) {}
+    explicit Driver(std::uint32_t firstSession) : sessions_(*new platform::HandleTable<Session>(firstSession)) {}
 
     Status init(const char* resource, std::uint32_t* session) {
         return kBorder.statusOf([&] {
@@ -247,7 +247,8 @@ private:
         return result;
     }
 
-    platform::HandleTable<Session> sessions_;
+    // Never destroyed: a program may close its session in a destructor of its own.
+    platform::HandleTable<Session>& sessions_;
 };
 
 } // namespace rig::standins

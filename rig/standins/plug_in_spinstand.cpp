@@ -111,7 +111,7 @@ struct Session {
     std::mutex mutex;                   // guards the spinstand
     std::optional<Spinstand> spinstand; // from vsp_init() on
 };
-platform::HandleTable<Session> sessions;
+auto& sessions = *new platform::HandleTable<Session>; // never destroyed: a program may close its session at its end
 
 /// A call as the log shows it.
 struct Request {

@@ -16,8 +16,8 @@ constexpr const char* kControllerLibraries[] = {
     "k7840c.dll", "k7840k.dll", "k7840d.dll", "k7840e.dll",
 };
 
-std::mutex linesMutex; // guards heldLines
-std::set<std::string> heldLines;
+std::mutex linesMutex;                        // guards heldLines
+auto& heldLines = *new std::set<std::string>; // never destroyed, like the sessions that hold them
 
 struct ControllerLibrary : platform::Imports {
     K7300_IMPORT(CControl_getClassPtr);

@@ -26,8 +26,9 @@ const Description& describe(TestModule module) {
     using enum TestModule;
     using Op = TestOperation;
     using Option = TestOption;
+    // Never destroyed: a measurement may still run when the process ends.
     // clang-format off
-    static const std::array<Description, kTestModules> kDescriptions = {{
+    static const auto& kDescriptions = *new const std::array<Description, kTestModules>{{
         {.sectored = false, .operations = {Op::move},
          .conflicts = {headPosition, dataGenerator, parametric, spectrumAnalyser, oscilloscope, readChannel},
          .limits = {0.0, 4e-5, 1e-6}},

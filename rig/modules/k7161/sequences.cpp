@@ -18,7 +18,8 @@ constexpr std::int32_t kMostValues = 1024, kMostSteps = 1024;
 
 /// The segments that a step names.
 std::vector<std::int32_t> segmentTypesOf(std::int32_t sequenceType) {
-    static const std::map<std::int32_t, std::vector<std::int32_t>> types = {
+    // Never destroyed: the module still runs sequences when the process ends.
+    static const auto& types = *new const std::map<std::int32_t, std::vector<std::int32_t>>{
         {kTriggerSequence, {kIntervalSegment, kPatternSegment}},
         {kWriteCurrentSequence, {kWriteCurrentSegment}},
         {kSenseStimulusSequence, {kSenseStimulusSegment}},

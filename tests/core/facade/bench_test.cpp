@@ -1,14 +1,11 @@
 // Whole measurements on the simulated bench.
 #include "core/drivers/function_tables.h"
-#include "platform/paths.h"
 #include "rig/built_in_bench.h"
 #include "rig/instrument.h"
 #include "rig/signal/signal_model.h"
 #include "tests/core/facade/fixture.h"
 
 #include <gmock/gmock.h>
-
-#include <dlfcn.h>
 
 #include <algorithm>
 #include <functional>
@@ -356,18 +353,13 @@ TEST_F(CoreOnBench, AModuleThatWillNotFreeAPatternIsStillResetAndTested) {
     EXPECT_EQ(result, 0);
 }
 
-bool isLoaded(const char* library) {
-    void* handle = dlopen((platform::libraryDirectory() / library).c_str(), RTLD_NOW | RTLD_NOLOAD);
-    return handle && dlclose(handle) == 0;
-}
-
 TEST_F(CoreOnBench, AFailingOpenReleasesEverythingAndKeepsTheFailingStatus) {
     EXPECT_STATUS(system.open({kDataGenerator, "VXI0::8::INSTR"}), 0x80000003);
     EXPECT_THAT(system.statuses, Each(tkr7300_ERROR_OPEN));
 
     // The newer read channel needs the head interface's measurement trigger: this fails at the very end.
     EXPECT_STATUS(system.open({kSpinstand, kParametric, kReadChannel}), 0x8000100D);
-    EXPECT_FALSE(isLoaded("libtkr7164_32.so"));
+    EXPECT_EQ(paramFunctionSlots.init, nullptr) << "nobody uses the driver";
 
     environment.bench("ASRL1::INSTR K7840\nVXI0::3::INSTR K7163 revision=D fail=refuse\nVXI0::4::INSTR K7164");
     EXPECT_LT(system.open({kSpinstand, kDataGenerator, kParametric}), 0);
@@ -375,7 +367,7 @@ TEST_F(CoreOnBench, AFailingOpenReleasesEverythingAndKeepsTheFailingStatus) {
 
     // The spinstand's adapter serves one session at a time, so this shows that none was left.
     EXPECT_STATUS(system.open({kSpinstand, kParametric}), 0);
-    EXPECT_TRUE(isLoaded("libtkr7164_32.so"));
+    EXPECT_NE(paramFunctionSlots.init, nullptr);
 }
 
 TEST_F(CoreOnBench, CloseGoesOnAfterAFailureAndThrowsItAtTheEnd) {
@@ -385,7 +377,7 @@ TEST_F(CoreOnBench, CloseGoesOnAfterAFailureAndThrowsItAtTheEnd) {
     const CTestErrorInfo error = errorOf([&] { system->close(system.statuses.data()); });
     EXPECT_LT(error.qryCode(), 0);
     EXPECT_STREQ(error.qryFile(), "..\\ctkr7300");
-    EXPECT_FALSE(isLoaded("libtkr7164_32.so"));
+    EXPECT_EQ(paramFunctionSlots.init, nullptr) << "nobody uses the driver";
     EXPECT_STATUS(OpenCore().open({kSpinstand}), 0);
 }
 
