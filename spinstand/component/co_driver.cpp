@@ -293,7 +293,7 @@ class CCoDriver final
         return serve<ISpinstand>([&] { *rpm = settings().GetTargetRpm(); }, rpm);
     }
     HRESULT SetSpindleRpm(int32_t rpm) override {
-        return serve<ISpinstand>([&] { settings().SetTargetRpm(rpm); });
+        return serve<ISpinstand>([&] { drive_->SetSpindleRpm(rpm); });
     }
     HRESULT GetSpindleAccelRange(int32_t* minimum, int32_t* maximum) override {
         return wholeRange<ISpindleAccel>(tkr7840_spindleAccelRange_Q, minimum, maximum);

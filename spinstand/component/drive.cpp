@@ -68,6 +68,16 @@ void CDrive::leaveSpeedOf(const LoadConfig& config) {
     if (config.rpm > 0) spindle.SetRpm(settings.GetTargetRpm());
 }
 
+/// A spindle that has lost its speed may be running down, as under an open shroud, so the head leaves at once.
+void CDrive::SetSpindleRpm(std::int32_t rpm) {
+    settings.SetTargetRpm(rpm, [this] {
+        if (state_ != SSDRIVE_HEADONDISK) return;
+        loadManager.lastFace.reset(); // it is lifted where it is
+        settings.modeAtHome = SSSPINDLE_STOP;
+        UnloadHead();
+    });
+}
+
 void CDrive::SetStateAtHome(SsSpindleMode mode) {
     if (mode != SSSPINDLE_STOP && mode != SSSPINDLE_STANDBY && mode != SSSPINDLE_RUN)
         throw platform::Failure{E_INVALIDARG};

@@ -18,6 +18,7 @@ public:
     void Reset();
     void LoadHead();
     void UnloadHead();
+    void SetSpindleRpm(std::int32_t rpm);
     void SetStateAtHome(SsSpindleMode mode);
 
     // By hand, without a sequence; the state follows.

@@ -49,10 +49,12 @@ LoadConfig& CDriveSettings::config(SsLoadConfigType type) {
     return type == SSLOADCONF_LOAD ? load : unload;
 }
 
-void CDriveSettings::SetTargetRpm(std::int32_t rpm) {
+void CDriveSettings::SetTargetRpm(std::int32_t rpm, const std::function<void()>& whenLost) {
     if (!vaq_.wholeRange(tkr7840_RPMRange_Q).holds(rpm)) throw CSsErrorInfo(E_INVALIDARG, kFile);
+    const auto keepFormer = [&] { vaq_.call(tkr7840_RPM, targetRpm_); };
     if (vaq_.ask(tkr7840_spindleMotor_Q))
-        platform::undoingOnFailure([&] { vaq_.call(tkr7840_RPM, rpm); }, [&] { vaq_.call(tkr7840_RPM, targetRpm_); });
+        platform::undoingOnFailure([&] { vaq_.call(tkr7840_RPM, rpm); },
+                                   [&] { platform::undoingOnFailure(keepFormer, whenLost); });
     targetRpm_ = rpm;
 }
 

@@ -4,6 +4,7 @@
 #include "spinstand/component/vaq.h"
 
 #include <cstdint>
+#include <functional>
 
 namespace spinstand::component {
 
@@ -28,8 +29,8 @@ public:
     }
 
     std::int32_t GetTargetRpm() const { return targetRpm_; }
-    /// A turning spindle follows at once.
-    void SetTargetRpm(std::int32_t rpm);
+    /// A turning spindle follows at once. `whenLost` runs if it then takes neither this speed nor the former.
+    void SetTargetRpm(std::int32_t rpm, const std::function<void()>& whenLost);
     double GetRampLoadSpeed() const { return rampLoadSpeed_; }
     void SetRampLoadSpeed(double speed);
 

@@ -199,6 +199,22 @@ TEST_F(ComponentLoading, AHeadIsNotDraggedOverAStoppedDiskOrWithoutItsCassette) 
     EXPECT_EQ(state(), 0x2240);
 }
 
+TEST_F(ComponentLoading, ASpindleThatTakesNeitherTheNewSpeedNorTheFormerLosesItsHead) {
+    prepare();
+    ASSERT_STATUS(stand->SetStateAtHome(SSSPINDLE_RUN), 0);
+    load();
+    EXPECT_STATUS(stand->SetSpindleRpm(1), 0x80070057);
+    EXPECT_EQ(spy.take(), "");
+    machine->set("M13", 0); // the shroud
+    EXPECT_STATUS(stand->SetSpindleRpm(7200), 0x80040582);
+    machine->set("M13", 1);
+    EXPECT_EQ(spy.take(), "RPM 7200, RPM 5400, event 257, " + kGoesHome);
+    EXPECT_STATUS(stand->SeekTrack(0), 0x80040405);
+    EXPECT_EQ(state(), 0x2211);
+    EXPECT_STATUS(stand->LoadHead(), 0);
+    EXPECT_STATUS(stand->SeekTrack(0), 0);
+}
+
 TEST_F(ComponentLoading, AHeadBeyondTheRadiiOfTheDiskIsFetchedOnlyWithoutTheRestriction) {
     prepare();
     environment_.expectHarm("crosses the edge"); // the program has asked for it
