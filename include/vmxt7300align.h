@@ -30,14 +30,16 @@ int32_t vmxt7300align_error_message(uint32_t session, int32_t status, char* mess
 /* The session of tkr7300.h with which it measures. Leave its execution mode at 1. */
 int32_t vmxt7300align_instrSession_Q(uint32_t session, uint32_t* testSystem);
 
-/* On turns the spindle the way that the head's face needs and loads the head. The query gives 1 while anything of
-   that is on. */
+/* On turns the spindle the way that the head's face needs and loads the head; when that fails, all is switched off. The
+   query gives 1 while anything of that is on. */
 int32_t vmxt7300align_driveState(uint32_t session, int16_t on);
 int32_t vmxt7300align_driveState_Q(uint32_t session, int16_t* on);
 int32_t vmxt7300align_hgaFace_Q(uint32_t session, int16_t* face);
 
-/* As the functions of tkr7840.h. The calibration is that of the face, and is kept over a power-off by storeData.
-   The head is lifted on its way to the disk and home; while the drive is on, it is lowered again over the disk. */
+/* As the functions of tkr7840.h. A spindle that takes neither a new speed nor the former, as under an open shroud,
+   loses its head: the drive is then off. The calibration is that of the face, and is kept over a power-off by
+   storeData. The head is lifted on its way to the disk and home; while the drive is on, it is lowered again over the
+   disk. */
 int32_t vmxt7300align_spinstandType_Q(uint32_t session, int16_t* type);
 int32_t vmxt7300align_spindleRPM(uint32_t session, double rpm);
 int32_t vmxt7300align_spindleRPM_Q(uint32_t session, double* rpm);

@@ -103,7 +103,7 @@ int32_t vmxt7300align_hgaFace_Q(uint32_t session, int16_t* face) { return ask(se
 int32_t vmxt7300align_spinstandType_Q(uint32_t session, int16_t* type) {
     return driver(session, tkr7840_spinstandType_Q, type);
 }
-int32_t vmxt7300align_spindleRPM(uint32_t session, double rpm) { return driver(session, tkr7840_RPM, rpm); }
+int32_t vmxt7300align_spindleRPM(uint32_t session, double rpm) { return call(session, &Session::spindleRPM, rpm); }
 int32_t vmxt7300align_spindleRPM_Q(uint32_t session, double* rpm) { return driver(session, tkr7840_TargetRPM_Q, rpm); }
 int32_t vmxt7300align_spindleRPMRange_Q(uint32_t session, double* minimum, double* maximum) {
     return driver(session, tkr7840_RPMRange_Q, minimum, maximum);

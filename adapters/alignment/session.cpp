@@ -96,14 +96,29 @@ void CAlignSession::switchOff() {
 
 void CAlignSession::setDriveState(std::int16_t on) {
     if (!on) return switchOff();
+    platform::undoingOnFailure([this] { switchOn(); }, [this] { switchOff(); });
+}
+
+void CAlignSession::switchOn() {
     check(tkr7300_driveState(testSystem.session(), 1));
     const std::int16_t face = hgaFace();
     spinstand.call(tkr7840_driveFace, face);
     spinstand.call(tkr7840_spindleDirection, face);
     spinstand.call(tkr7840_spindleMotor, 1);
+    // A disk that has only just begun to run down passes for one that turns.
+    if (!spinstand.ask(tkr7840_spindleShroud_Q)) throw Failure{kShroudOpen};
     lowerHead();
     headLoaded_ = true;
     face_ = face;
+}
+
+/// A spindle that takes neither the new speed nor the former may be running down, as under an open shroud, so the head
+/// leaves at once.
+void CAlignSession::spindleRPM(double rpm) {
+    const double former = spinstand.ask(tkr7840_TargetRPM_Q);
+    const auto keepFormer = [&] { spinstand.call(tkr7840_RPM, former); };
+    platform::undoingOnFailure([&] { spinstand.call(tkr7840_RPM, rpm); },
+                               [&] { platform::undoingOnFailure(keepFormer, [this] { switchOff(); }); });
 }
 
 std::int16_t CAlignSession::driveStateQ() {

@@ -23,6 +23,7 @@ public:
     void queueError(Status);
 
     void setDriveState(std::int16_t on);
+    void spindleRPM(double rpm);
     std::int16_t driveStateQ();
     std::int16_t hgaFace() const;
 
@@ -53,6 +54,7 @@ private:
     alignment::Signs signs() const { return signs_[face_]; }
     std::int16_t headLoadState();
     bool awaitHeadLoad(std::int16_t loaded);
+    void switchOn();
     void switchOff();
     void liftHead();
     void lowerHead();

@@ -12,6 +12,7 @@ using platform::Status;
 
 inline constexpr Status kTimeout = platform::status(0xBFFF0015);
 // These are the spinstand driver's, and are told in its words.
+inline constexpr Status kShroudOpen = platform::status(0xBFFC0D33);
 inline constexpr Status kUnknownSpinstand = platform::status(0xBFFC0D38); // its type, or the size of its disk
 inline constexpr Status kCassetteUndefined = platform::status(0xBFFC0D36);
 inline constexpr Status kInvalidParameter = platform::status(0xBFFC0D70);

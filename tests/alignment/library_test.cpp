@@ -274,6 +274,25 @@ TEST_F(AlignmentLibrary, TheHeadFliesOverTheDiskOnlyAndWhileTheDriveIsOn) {
     EXPECT_EQ(controller->restsOnDisk(), 0);
 }
 
+TEST_F(AlignmentLibrary, ASpindleThatTheShroudHasStoppedLosesItsHead) {
+    start();
+    const auto controller = Spinstand::controller();
+    for (bool changesSpeed : {false, true}) {
+        SCOPED_TRACE(changesSpeed);
+        controller->set("M13", 0);
+        EXPECT_STATUS(changesSpeed ? vmxt7300align_spindleRPM(session, 7200) : vmxt7300align_driveState(session, 1),
+                      0xBFFC0D33);
+        EXPECT_FALSE(controller->head().isLowered);
+        controller->set("M13", 1);
+        EXPECT_THAT(vmxt7300align_preProcess(session), Lt(0));
+        EXPECT_STATUS(vmxt7300align_radiusSkew(session, 0.03, 0), 0);
+        EXPECT_FALSE(controller->head().isLowered);
+
+        ASSERT_STATUS(vmxt7300align_driveState(session, 1), 0);
+        EXPECT_TRUE(controller->head().isLowered);
+    }
+}
+
 TEST_F(AlignmentLibrary, WhatItRefusesChangesNothing) {
     start();
     EXPECT_STATUS(vmxt7300align_stageJog(session, std::nan(""), 0), 0xBFFC0D70);
