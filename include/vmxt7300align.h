@@ -20,8 +20,9 @@ extern "C" {
 #define vmxt7300align_PROFILE_POINTS 101
 
 /* The last resource with "ASRL" in its name, or else the first, is the spinstand; up to 10 without it are the test
-   system. Only the session that was opened last is valid. Close stops the tuning and always returns 0. Reset takes the
-   assumed radius from the size of the disk again. error_message needs no session. */
+   system. An init closes the session before, also when it then fails to open the instruments. Close stops the tuning
+   and always returns 0. Reset takes the assumed radius from the size of the disk again. error_message needs no
+   session. */
 int32_t vmxt7300align_init(int16_t count, const char* const* resources, uint32_t* session);
 int32_t vmxt7300align_close(uint32_t session);
 int32_t vmxt7300align_reset(uint32_t session);

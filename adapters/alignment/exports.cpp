@@ -3,14 +3,17 @@
 #include "vmxt7300align.h"
 
 #include "adapters/alignment/session.h"
+#include "platform/clock.h"
 #include "platform/handle_table.h"
 #include "platform/ordinals.h"
 #include "tkr7300.h"
 
-#include <atomic>
+#include <chrono>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string_view>
+#include <tuple>
 #include <vector>
 
 using namespace adapters::align;
@@ -21,15 +24,17 @@ namespace {
 constexpr Status kFirstSpinstandStatus = platform::status(0xBFFC0D31),
                  kLastSpinstandStatus = platform::status(0xBFFC0DB5);
 
-// It is never destroyed, since a worker may still run when the process ends. A session that a later one has replaced
-// stays in it, open.
+constexpr std::chrono::seconds kLongestReturn{10}; // of other threads' calls when a session closes
+
+// It is never destroyed, since a worker may still run when the process ends.
 auto& sessions = *new platform::HandleTable<Session>;
-std::atomic<uint32_t> currentSession = 0;
+std::mutex initMutex;        // one init at a time; guards the variable below
+uint32_t currentSession = 0; // the last one opened, perhaps closed since
 
 /// The work is a member of the session, or a function whose first parameter is the session.
 template <typename Work, typename... Arguments>
 int32_t call(uint32_t handle, Work work, Arguments... arguments) {
-    const auto session = handle == currentSession ? sessions.find(handle) : nullptr;
+    const auto session = sessions.find(handle);
     if (!session) return tkr7300_ERROR_INV_ID;
     const Status status = kBorder.statusOf([&] {
         platform::requirePointers(tkr7300_ERROR_INV_PARAMETER, arguments...);
@@ -57,6 +62,15 @@ int32_t result(uint32_t handle, Query query, Outputs... outputs) {
         handle, [&](Session& session, auto...) { (session.tuning.results().*query)(outputs...); }, outputs...);
 }
 
+/// The instruments close with the last call that holds the session, so those that wait for the worker must come back
+/// first: the caller may open the same ones next.
+void closeSession(uint32_t handle) {
+    const auto closing = sessions.remove(handle);
+    if (!closing) return;
+    closing->tuning.worker().stop();
+    std::ignore = platform::pollUntil(kLongestReturn, [&] { return closing.use_count() == 1; });
+}
+
 uint32_t open(std::span<const char* const> resources) {
     const char* serial = resources.front();
     std::vector<const char*> instruments;
@@ -69,7 +83,8 @@ uint32_t open(std::span<const char* const> resources) {
     }
     if (instruments.size() > tkr7300_MAX_RESOURCES) throw Failure{tkr7300_ERROR_INV_PARAMETER};
 
-    currentSession = 0;
+    const std::lock_guard lock(initMutex);
+    closeSession(currentSession);
     return currentSession = sessions.add(std::make_shared<Session>(instruments, serial));
 }
 
@@ -81,10 +96,8 @@ int32_t vmxt7300align_init(int16_t count, const char* const* resources, uint32_t
     if (count < 1 || !resources || !session) return tkr7300_ERROR_INV_PARAMETER;
     return kBorder.statusOf([&] { *session = open({resources, static_cast<std::size_t>(count)}); });
 }
-// The instruments close with the last call that holds the session, so those that wait for the worker must come back.
 int32_t vmxt7300align_close(uint32_t session) {
-    if (!currentSession.compare_exchange_strong(session, 0)) return 0;
-    if (const auto closing = sessions.remove(session)) closing->tuning.worker().stop();
+    closeSession(session);
     return 0;
 }
 int32_t vmxt7300align_error_message(uint32_t, int32_t status, char* message) {

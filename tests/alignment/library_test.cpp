@@ -342,6 +342,36 @@ TEST_F(AlignmentLibrary, OnlyTheLastSessionIsValid) {
     EXPECT_THAT(init({kHeadInterface}), Lt(0));
     EXPECT_STATUS(vmxt7300align_reset(first), 0x80000001);
     EXPECT_STATUS(vmxt7300align_reset(0), 0x80000001);
+    EXPECT_STATUS(init({kSpinstand}), 0);
+}
+
+TEST_F(AlignmentLibrary, ALaterInitEndsTheFormerSessionWithItsWorker) {
+    start();
+    ASSERT_STATUS(vmxt7300align_preProcess(session), 0);
+    const std::uint32_t former = session;
+    hangInSweep();
+    const auto waiting = std::async(std::launch::async, vmxt7300align_wai, former, 600'000);
+
+    ASSERT_STATUS(init(), 0);
+    EXPECT_STATUS(tkr7300opt_checkId(testSystem), 0x80000001);
+    EXPECT_STATUS(vmxt7300align_reset(former), 0x80000001);
+    EXPECT_STATUS(vmxt7300align_close(former), 0);
+    EXPECT_EQ(Spinstand::controller()->value("P2"), 0);
+    EXPECT_STATUS(vmxt7300align_reset(session), 0);
+}
+
+TEST_F(AlignmentLibrary, OfTwoInitsAtOnceOneSessionStays) {
+    prepareInstallation();
+    std::uint32_t sessions[2] = {};
+    const auto open = [&](std::uint32_t* opened) {
+        return vmxt7300align_init(static_cast<std::int16_t>(kResources.size()), kResources.data(), opened);
+    };
+    auto other = std::async(std::launch::async, open, &sessions[1]);
+    EXPECT_STATUS(open(&sessions[0]), 0);
+    EXPECT_STATUS(other.get(), 0);
+    const bool firstStays = vmxt7300align_reset(sessions[0]) == 0;
+    EXPECT_NE(firstStays, vmxt7300align_reset(sessions[1]) == 0);
+    session = sessions[firstStays ? 0 : 1];
 }
 
 TEST_F(AlignmentLibrary, TellsAStatusInTheWordsOfItsSource) {
