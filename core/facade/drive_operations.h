@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/ber/settings.h"
+#include "core/errors/recovery.h"
 #include "core/sequencer/context.h"
 #include "core/spinstand/drive.h"
 
@@ -54,6 +55,9 @@ public:
         ber_.updateGapLength(false);
     }
     void driveState(bool on) { idle().driveState(on); }
+    void chkDrvStat() {
+        undoingOnFailure([this] { drive_.chkDrvStat(); }, [this] { sequencer_.system.expectCut(); });
+    }
 
     void headLoad(bool load) { idle().headLoad(load, /*immediate=*/0); }
     void headLoadImmediate(bool load) { idle().headLoad(load, /*immediate=*/1); }

@@ -35,7 +35,10 @@ public:
     void measureHeadAmpReadDcv() { system_.measHeadAmpReadDcv(); }
     std::int32_t headAmpReadDcv_Q(double* volts) const { return system_.qryHeadAmpReadDcv(volts); }
 
-    void outputState(bool on) { idle().setOutputState(on); }
+    void outputState(bool on) {
+        const bool isCut = !on && system_.takeExpectedCut();
+        isCut ? idle().cutOutput() : idle().setOutputState(on);
+    }
     std::uint16_t outputStateQ() const { return system_.qryOutputState(); }
     void outpFlipFlop(bool on) { idle().setOutpFlipFlop(on); }
     std::uint16_t outpFlipFlopQ() const { return system_.qryOutpFlipFlop(); }

@@ -159,9 +159,11 @@ void CSysModule::setOutputState(std::uint16_t on) {
 }
 
 void CSysModule::cutOutput() {
-    const bool wasOn = output_ == Output::on;
-    ignoreErrors([&] { setOutputState(0); });
-    if (wasOn) output_ = Output::cut;
+    const bool wasOff = output_ == Output::off;
+    followedBy([&] { setOutputState(0); },
+               [&] {
+                   if (!wasOff) output_ = Output::cut;
+               });
 }
 
 /// The newer head interface takes the currents away by itself after some failures.

@@ -64,6 +64,10 @@ public:
     void setOutputState(std::uint16_t on);
     /// Switches it off against the user's will.
     void cutOutput();
+    /// A session answers a failed check of its drive by switching the output off, and that is not the user's will
+    /// either. The check may come on any thread.
+    void expectCut() { cutIsExpected_ = true; }
+    bool takeExpectedCut() { return cutIsExpected_.exchange(false); }
     /// Whether a failure has switched it off, and nobody has switched it since.
     bool isOutputLost() const;
     /// Catches up, and refuses a run that would measure nothing since the output is lost.
@@ -437,6 +441,7 @@ private:
     enum class Output { off, on, cut };
     std::atomic<Output> output_ = Output::off;
     std::atomic<bool> mayWrite_ = false;
+    std::atomic<bool> cutIsExpected_ = false;
 };
 
 } // namespace core

@@ -130,7 +130,7 @@ void CFreeRunWritSeq::insistOnStop() {
     try {
         stop();
     } catch (const CTestErrorInfo& error) {
-        system_.cutOutput();
+        ignoreErrors([&] { system_.cutOutput(); });
         system_.owe(stop);
         context_.run.failAbort(error);
     }

@@ -54,6 +54,7 @@ private:
     interfaces::HRESULT writeLanding(interfaces::SsLoadConfigType type, const Landing& landing) const;
     std::int32_t applyLoadConfig(const Landings& landings) const;
 
+    void resume(bool wasOff);
     void driveOn();
     void driveOff();
     void keepSpeedOrSwitchOff();

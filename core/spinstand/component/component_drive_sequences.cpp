@@ -100,12 +100,18 @@ void CVspv2Drv::driveOffOnFailure(Steps steps) {
     }
 }
 
+/// After a fault that has left the head on the disk. The driver does not load it again, and so tells of no load that
+/// would bring back its currents.
+void CVspv2Drv::resume(bool wasOff) {
+    CSysModule& system = driveManager_->system();
+    if (wasOff || system.isOutputLost()) system.setOutputState(1);
+}
+
 void CVspv2Drv::driveOn() {
-    offByFault_ = false;
-    const bool onDisk = driveManager_->isHeadOnDisk();
+    const bool wasOff = offByFault_.exchange(false), onDisk = driveManager_->isHeadOnDisk();
     driveOffOnFailure([&] {
         if (onDisk) {
-            if (driver().askIfOffered(&ISpindle::GetMotorState).value_or(true)) return;
+            if (driver().askIfOffered(&ISpindle::GetMotorState).value_or(true)) return resume(wasOff);
             driveOff(); // a fault has stopped the disk under the head
         }
         driver().call(&ISpinstand::SetStateAtHome, SSSPINDLE_RUN);
@@ -134,8 +140,8 @@ void CVspv2Drv::unload(SsSpindleMode modeAtHome) {
 }
 
 void CVspv2Drv::loadSequence() {
-    offByFault_ = false;
-    if (driveManager_->isHeadOnDisk()) return;
+    const bool wasOff = offByFault_.exchange(false);
+    if (driveManager_->isHeadOnDisk()) return driveOffOnFailure([&] { resume(wasOff); });
     if (!driveManager_->isSpindleRunning()) kSource.raise(tkr7300_ERROR_INV_DRIVE_CONDITION);
     driver().call(&ISpinstand::LoadHead);
     positionedByTrack_ = false;

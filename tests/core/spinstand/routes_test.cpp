@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <functional>
 #include <thread>
 
 using test::Core;
@@ -87,6 +88,11 @@ protected:
     auto ask(Arguments... arguments) {
         return opened_.ask(arguments...);
     }
+    /// The status of a run that moves the head.
+    std::int32_t run() {
+        const test::Sequence sequence(opened_, {ask(&Core::createPrimitiveMove, core::instrument::kHeadInterface)});
+        return test::statusThrownBy([&] { sequence.run(); });
+    }
     double radius() {
         double radius = 0, skew = 0;
         system->headPosition_Q(&radius, &skew);
@@ -113,6 +119,48 @@ struct CoreDriveDefaults : CoreDrive {};
 struct CoreDriveToRadius : CoreDrive {};
 struct CoreDriveOnK7840 : CoreDrive {};
 
+/// It has passed when the drive is switched on again.
+struct PassingFault {
+    const char* name;
+    const Route& route;
+    std::uint32_t status; // of the check that meets it
+    void (*set)(bool present);
+};
+void setStatusBits(bool present) { rig::instrument<rig::MotionController>(kSpinstand)->set("M957", present); }
+void loseAnswer(bool present) {
+    if (present) rig::instrument(kSpinstand)->fail(rig::Fault::timeOut);
+}
+void pressEmergencyStop(bool present) {
+    rig::instrument<rig::K7849>(rig::kMicroSpinstand)->change([=](auto& now) {
+        now.set(spinstand::micro::bit::kEmergency, present);
+    });
+}
+const PassingFault kPassingFaults[] = {
+    {"StatusOnAdapter", kRoutes[0], 0x8000110B, setStatusBits},
+    {"StatusOnComponent", kRoutes[3], 0x8000110B, setStatusBits},
+    {"LostAnswerOnComponent", kRoutes[3], 0xBFFF003E, loseAnswer},
+    {"EmergencyStopOnMicroSpinstand", kRoutes[4], 0x8000110B, pressEmergencyStop},
+};
+void PrintTo(const PassingFault& fault, std::ostream* out) { *out << fault.name; }
+
+struct CoreDriveAfterAFault : OnRoute, testing::WithParamInterface<PassingFault> {
+    void SetUp() override {
+        open(GetParam().route);
+        switchOn();
+    }
+    /// `program` calls between a failed check and the session, which then switches the output off. On the adapter's
+    /// route a drive that is off has no faults.
+    void haveFault(const std::function<void()>& program = [] {}) {
+        GetParam().set(true);
+        const std::uint32_t status = test::statusThrownBy([&] { system->chkDrvStat(); });
+        GetParam().set(false);
+        program();
+        if (status != 0) system->outputState(0);
+        EXPECT_THAT(status, testing::AnyOf(0, GetParam().status));
+        system->chkDrvStat();
+    }
+};
+
 auto routesWhere(auto holds) {
     std::vector<Route> routes;
     std::ranges::copy_if(kRoutes, std::back_inserter(routes), holds);
@@ -125,6 +173,7 @@ INSTANTIATE_TEST_SUITE_P(, CoreDrive, testing::ValuesIn(kRoutes), testing::Print
 INSTANTIATE_TEST_SUITE_P(, CoreDriveDefaults, routesWhere(&Route::hasNativeDrive), testing::PrintToStringParamName());
 INSTANTIATE_TEST_SUITE_P(, CoreDriveToRadius, routesWhere(&Route::movesToARadius), testing::PrintToStringParamName());
 INSTANTIATE_TEST_SUITE_P(, CoreDriveOnK7840, routesWhere(&Route::isK7840), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, CoreDriveAfterAFault, testing::ValuesIn(kPassingFaults), testing::PrintToStringParamName());
 
 TEST_P(CoreDriveDefaults, FollowTheDisk) {
     EXPECT_EQ(state(), "off");
@@ -269,6 +318,31 @@ TEST_P(CoreDriveOnK7840, DoesNotLoadWithoutKnowingTheHead) {
     EXPECT_EQ(state(), "off");
     switchOn();
     EXPECT_EQ(state(), "on spinning loaded");
+}
+
+TEST_P(CoreDriveAfterAFault, NothingIsMeasuredUntilOnBringsBackTheCurrents) {
+    const std::function<void()> once = [&] { haveFault(); }, twice = [&] { haveFault(), haveFault(); };
+    const std::function<void()> overtaken = [&] { haveFault([&] { system->driveState(1); }); };
+    for (const auto& have : {once, twice, overtaken})
+        for (const auto on : {&Core::driveState, &Core::headLoad}) {
+            have();
+            EXPECT_NE(run(), 0);
+            (system->*on)(1);
+            EXPECT_EQ(ask(&Core::outputStateQ), 1);
+            EXPECT_STATUS(run(), 0);
+        }
+}
+
+TEST_P(CoreDriveAfterAFault, AnOutputThatTheUserSwitchesOffStaysOffWhileTheDriveIsOn) {
+    haveFault([&] { system->outputState(0); });
+    EXPECT_NE(static_cast<std::uint32_t>(run()), 0x80001112);
+    const bool wasOn = ask(&Core::driveState_Q);
+    system->driveState(1);
+    EXPECT_EQ(ask(&Core::outputStateQ), !wasOn);
+    system->outputState(0);
+    EXPECT_STATUS(run(), 0);
+    system->driveState(1);
+    EXPECT_EQ(ask(&Core::outputStateQ), 0);
 }
 
 using CoreDriveOnAdapter = OnRoute;
