@@ -78,8 +78,8 @@ void CDriveManager::resetSpinstand() {
 void CDriveManager::finishUnload() {
     if (!eventSink_) return;
     eventSink_->finishSwitchingOff(system_);
-    // In this state a driver begins no unload, and so tells of none.
-    if (isState(qryDriveState(), SSDRIVE_UNKNOWN) && system_.qryOutputState() != 0) system_.setOutputState(0);
+    // A driver tells of no unload when the head is at home already, nor after a fault that has cost it its state.
+    if (!isHeadOnDisk() && (system_.isOutputLost() || system_.qryOutputState() != 0)) system_.setOutputState(0);
 }
 
 bool CDriveManager::selfTest(std::string& message) {

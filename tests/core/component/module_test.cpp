@@ -133,6 +133,7 @@ protected:
 
 TEST_F(ComponentRouteSinks, EventsSwitchTheCurrentsWhileTheCallerWaits) {
     HRESULT answer = 1;
+    state(SSDRIVE_HEADONDISK); // from a head at home the drive itself takes the currents
     const auto send = [&](SsEventType event) {
         script().effects["UnloadHead"] = [&, event] { answer = script().events->OnSsEvent(nullptr, event); };
         drive.close();

@@ -280,6 +280,14 @@ TEST_P(CoreDrive, StatusIsCheckedFromAnotherThreadAtAnyTime) {
     EXPECT_EQ(faults, 0);
 }
 
+TEST_P(CoreDrive, OffTakesTheCurrentsAlsoFromAHeadAtHome) {
+    for (const auto off : {&Core::driveState, &Core::headLoad}) {
+        system->outputState(1);
+        (system->*off)(0);
+        EXPECT_EQ(ask(&Core::outputStateQ), 0);
+    }
+}
+
 TEST_P(CoreDriveToRadius, LoadsAndMovesWhereItIsTold) {
     system->headLoadConfigEx(3600, 0.04, 0, 0.035, 5, -1, 0.042, 0);
     switchOn();
