@@ -157,6 +157,7 @@ void CTkr7300Drv::track(int32_t number) {
 void CTkr7300Drv::headPosition(double radius, double skew, uint16_t internal, uint16_t) {
     std::lock_guard lock(mutex_);
     requirePosition({radius, skew});
+    if (!system_->qrySsHeadPosSupport()) kSource.raise(tkr7300_ERROR_NSUP_FUNC);
     if (!internal && mustLiftToMove()) headLoad(0, 1);
     if (atHome_ || !placeKnown_) updateDriveFace();
     const bool wasAtHome = atHome_;

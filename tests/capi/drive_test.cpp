@@ -82,7 +82,7 @@ TEST_P(CapiDriveOnRoute, OffStopsTheSpindleHoweverTheHeadIsLoaded) {
 TEST_P(CapiDriveOnRoute, TheHeadIsNotDraggedOverADiskThatStands) {
     ASSERT_STATUS(tkr7300_driveState(session, 1), 0);
     ASSERT_STATUS(tkr7300_motorStateEx(session, 2), 0);
-    EXPECT_STATUS(tkr7300_headPosition(session, 0.03, 0), 0);
+    EXPECT_STATUS(tkr7300_headPosition(session, 0.03, 0), GetParam() == "vspsimseq" ? 0x8000111F : 0);
     EXPECT_THAT(environment.takeHarm(), ElementsAre());
 }
 

@@ -381,6 +381,16 @@ TEST_F(CoreDriveOnPlugIn, TellsItsOwnErrorsInItsOwnWords) {
     EXPECT_EQ(state(), "on spinning loaded");
 }
 
+TEST_F(CoreDriveOnPlugIn, RefusesAPlaceWhenItKnowsOnlyTracks) {
+    ASSERT_NO_FATAL_FAILURE(open(kRoutes[2]));
+    EXPECT_FAILS(system->headPosition(0.035, 0), 0x8000111F);
+    switchOn(); // its cassette is taken only at home
+    system->track(1234);
+    EXPECT_FAILS(system->headPosition(0.035, 0), 0x8000111F);
+    EXPECT_EQ(ask(&Core::trackMode_Q), 0);
+    EXPECT_STATUS(run(), 0);
+}
+
 using CoreDriveOnMicroSpinstand = OnRoute;
 
 TEST_F(CoreDriveOnMicroSpinstand, ReportsAnOpenCoverAndAnInterlockAndRecoversFromBoth) {
