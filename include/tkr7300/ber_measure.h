@@ -150,9 +150,9 @@ int32_t tkr7300_BER_setupChannelIcMultipleRegisterSweep(uint32_t session, int16_
 int32_t tkr7300_BER_channelIcMultipleRegisterSweepData_Q(uint32_t session, double* qualities, int32_t* errorBytes,
                                                          int32_t* sectorsNotCounted);
 
-/* The squeeze erases the band, writes the back neighbours (type 0 to 3, as above) and the track, and then reads the
-   track after writing the fore neighbours (type 1 to 3) at each of 1 to 101 distances; all this 1 to 64 times. It
-   follows the compensation pattern like the error rate of sequence type 0. */
+/* The squeeze erases the band and the places of all its neighbours, writes the back neighbours (type 0 to 3, as above)
+   and the track, and then reads the track after writing the fore neighbours (type 1 to 3) at each of 1 to 101
+   distances; all this 1 to 64 times. It follows the compensation pattern like the error rate of sequence type 0. */
 int32_t tkr7300_BER_measureAdjacentTrackSqueeze(uint32_t session, int16_t backType, int16_t backPattern,
                                                 double backPosition, int16_t foreType, int16_t forePattern,
                                                 int16_t points, const double* offsets, int16_t averages);

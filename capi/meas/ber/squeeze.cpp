@@ -17,6 +17,19 @@ namespace {
 
 using Job = CBerAdjacentTrackSqueezeSeq;
 
+/// The band, which follows the pitch of the data area, and each place where the job writes neighbours: a repetition
+/// must not hear those of the one before.
+Sequence erasure(CTkr7300MeasBase& meas, const Job::Plan& plan, std::int16_t triggerDelay) {
+    std::vector<double> places = plan.back.offsets();
+    for (const Neighbours& step : plan.steps)
+        for (const double offset : step.offsets())
+            places.push_back(offset);
+    const CMeasPrimitiveSet& p = meas.primitives();
+    const Segment neighbours(meas.core, static_cast<std::int16_t>(places.size()), {p.moveTrack, p.eraseNearFullTurn});
+    return Sequence::of(meas.core, {p.createStandardEraseSegment(), neighbours.list(parameter::kTrackOffset, places)},
+                        triggerDelay);
+}
+
 std::vector<Segment> backgroundAndTrack(CTkr7300MeasBase& meas, const Job::Plan& plan) {
     std::vector<Segment> segments;
     if (plan.back.type != Neighbours::kNone) segments.push_back(neighbourSegment(meas, plan.back));
@@ -27,7 +40,7 @@ std::vector<Segment> backgroundAndTrack(CTkr7300MeasBase& meas, const Job::Plan&
 class PlainForm : public Job::Form {
 public:
     PlainForm(CTkr7300MeasBase& meas, const Job::Plan& plan)
-        : meas_(meas), erase_(bandErasure(meas)), main_(meas.core) {
+        : meas_(meas), erase_(erasure(meas, plan, trigger_delay::kAutomatic)), main_(meas.core) {
         for (const Segment& segment : backgroundAndTrack(meas, plan))
             main_.add(segment);
         const Segment reading(meas.core, 1, {meas.primitives().moveReadOffset});
@@ -59,7 +72,7 @@ private:
 class CBerSqueezeSubSeq : public Job::Form {
 public:
     CBerSqueezeSubSeq(CTkr7300MeasBase& meas, const Job::Plan& plan)
-        : meas_(meas), steps_(plan.steps), erase_(bandErasure(meas, kDelay)),
+        : meas_(meas), steps_(plan.steps), erase_(erasure(meas, plan, kDelay)),
           write_(Sequence::of(meas.core, backgroundAndTrack(meas, plan), kDelay)),
           neighbours_(neighbourSegment(meas, plan.steps.front())),
           squeeze_(Sequence::of(meas.core, {neighbours_}, kDelay)),

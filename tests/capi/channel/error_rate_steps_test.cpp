@@ -321,7 +321,8 @@ TEST_F(CapiErrorRateSteps, ASqueezeWritesAtEachDistanceAndSumsItsRepetitions) {
     find({{{10, 0, 8, 0, 0}}, {{10, 10, 0, 0, 0}}, {{10, 4, 24, 0, 0}}, {{10, 10, 0, 0, 0}}});
     ASSERT_STATUS(tkr7300_BER_measureAdjacentTrackSqueeze(session, 2, 33, 3e-6, 3, 34, 2, distances, 2), 0);
     const std::string once = "@-3 write33 @0 write @1 write34 @-1 write34 @0 errors @2 write34 @-2 write34 @0 errors";
-    EXPECT_THAT(player->takeRuns(), ElementsAre(kBand, once, kBand, once));
+    const std::string erasure = kBand + " @-3 erase @1 erase @-1 erase @2 erase @-2 erase";
+    EXPECT_THAT(player->takeRuns(), ElementsAre(erasure, once, erasure, once));
     ASSERT_STATUS(tkr7300_BER_adjacentTrackSqueezeDataEx_Q(session, rates.data(), &first[0], &second[0], &third[0]), 0);
     EXPECT_THAT(rates, ElementsAre(32 / 8.0 / (16 * 1024), 1, 0, 0, 0));
     EXPECT_EQ(std::tuple(first[0], second[0], third[0]), std::tuple(32, 20, 4));
@@ -330,7 +331,7 @@ TEST_F(CapiErrorRateSteps, ASqueezeWritesAtEachDistanceAndSumsItsRepetitions) {
     find({{{10, 0, 8, 0, 0}}});
     ASSERT_STATUS(tkr7300_BER_berMeasByteCount(session, 150 * 1024), 0);
     ASSERT_STATUS(tkr7300_BER_measureAdjacentTrackSqueeze(session, 0, 33, 0, 2, 34, 2, distances, 1), 0);
-    std::vector<std::string> expected{reference, kBand};
+    std::vector<std::string> expected{reference, kBand + " @-1 erase @-2 erase"};
     for (const char* run :
          {"@0 write", "@-1 write34", "@0 errors*50", "@0 errors*100", "@-2 write34", "@0 errors*50", "@0 errors*100"})
         expected.insert(expected.end(), {correction, run});

@@ -84,7 +84,7 @@ public:
     Values squeeze() {
         const double distances[] = {2e-6, 1.25e-6, 0.5e-6};
         succeeds(
-            tkr7300_BER_measureAdjacentTrackSqueeze(session, 2, kOtherData, 0.75e-6, 1, kOtherData, 3, distances, 1));
+            tkr7300_BER_measureAdjacentTrackSqueeze(session, 2, kOtherData, 0.75e-6, 1, kOtherData, 3, distances, 2));
         return decades(array(3, tkr7300_BER_adjacentTrackSqueezeData_Q));
     }
     Values afterADrift() {
