@@ -53,6 +53,8 @@ public:
     const std::array<Primitive, 5> moveOffsetStandard{moves(), moves(), moves(), moves(), moves()};
     const std::array<Primitive, 5> moveOffset{moves(), moves(), moves(), moves(), moves()};
 
+    // An ordinary step ends 0.4 ms before the index, but the read channel writes up to it. A full turn would run on
+    // into the marks that may lie behind it.
     const Primitive eraseStandard = erases();
     const Primitive eraseFullTurn = erases().gated({gate::kFractions, 0, 1.001});
     const Primitive eraseNearFullTurn = erases().gated({gate::kFractions, 0, 0.9997});

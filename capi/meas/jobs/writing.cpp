@@ -37,7 +37,7 @@ CWriteEraseSeq::CWriteEraseSeq(CTkr7300MeasBase& meas, MeasJobType kind, double 
     : CMeasSeq(meas, kind), steps_(meas.core), offset_(checkedOffset(meas.core, offset)) {
     const CMeasPrimitiveSet& primitives = meas.primitives();
     steps_.add(primitives.moveTrack);
-    if (kind != MeasJobType::write) steps_.add(primitives.eraseStandard);
+    if (kind != MeasJobType::write) steps_.add(primitives.eraseNearFullTurn);
     if (kind != MeasJobType::erase) steps_.add(primitives.write);
     sequence.add(steps_.value(parameter::kTrackOffset, offset));
     sequence.setup();
@@ -59,7 +59,7 @@ std::int32_t stepsWithin(double distance, double step) {
 
 Segment eraseBandSegment(CTkr7300MeasBase& meas, double start, double stop, double pitch) {
     const auto tracks = static_cast<std::int16_t>(stepsAcross(stop - start, pitch) + 1);
-    const Segment band(meas.core, tracks, {meas.primitives().moveTrack, meas.primitives().eraseStandard});
+    const Segment band(meas.core, tracks, {meas.primitives().moveTrack, meas.primitives().eraseNearFullTurn});
     return band.sweep(parameter::kTrackOffset, start, stop);
 }
 

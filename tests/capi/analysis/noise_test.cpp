@@ -144,6 +144,18 @@ TEST_F(CapiNoise, TheDualCounterHearsOnlyWhatLiesBehindItsWrites) {
     EXPECT_THAT(1.0 * std::get<0>(read(tkr7300_popcornNoiseCt_Q)), near(10 * 2e-5 * 2.5e6));
 }
 
+TEST_F(CapiNoise, TheDualCounterHearsNothingOnAnErasedTrackThatHeldDataUpToTheIndex) {
+    ASSERT_STATUS(tkr7300_popcornNoiseCtWritePatternConfig(session, tkr7300_PATTERN_ERASE), 0);
+    const auto spikesAfter = [&](auto erase, auto... arguments) {
+        EXPECT_STATUS(tkr7300_BER_write(session, 0), 0);
+        EXPECT_STATUS(erase(session, arguments...), 0);
+        EXPECT_STATUS(tkr7300_measurePopcornNoiseCt(session, 1000), 0) << nextError().text;
+        return read(tkr7300_popcornNoiseCt_Q);
+    };
+    EXPECT_THAT(spikesAfter(tkr7300_erase, 0), FieldsAre(0, 0));
+    EXPECT_THAT(spikesAfter(tkr7300_eraseBand, 1e-6, 0.25e-6), FieldsAre(0, 0));
+}
+
 TEST_F(CapiNoise, SpikesAreTakenByTheCalibrationThatIsInForce) {
     constexpr double kSpike = 2e-4;
     platform::writeRegDouble(std::string(platform::kProductKey) + "Calibration", "coef", -1e-4);
