@@ -45,7 +45,10 @@ void RegisterSweep::run() {
         read_->run();
         steps = read_->points();
     };
-    resumingAdaptiveRegisters(meas.core, [&] { platform::followedBy(sweep, [&] { restore(saved); }); });
+    // Tried twice, since the next sweep would take for the user's what it finds.
+    const auto putBack = [&] { restore(saved); };
+    resumingAdaptiveRegisters(
+        meas.core, [&] { platform::followedBy(sweep, [&] { platform::undoingOnFailure(putBack, putBack); }); });
     steps_ = std::move(steps);
 }
 

@@ -40,20 +40,20 @@ public:
 
     /// What the job was to find, for when it could not.
     void restoreReferences(core::FirstError& first) const {
-        first.attempt([&] { core_.inputRange(inputRange_); });
-        first.attempt([&] { reference_.apply(core_); });
-        first.attempt([&] { core_.noiseLevelReference(noiseLevel_); });
+        putBack(first, [&] { core_.inputRange(inputRange_); });
+        putBack(first, [&] { reference_.apply(core_); });
+        putBack(first, [&] { core_.noiseLevelReference(noiseLevel_); });
     }
 
     void restoreSettings(core::FirstError& first) const {
-        first.attempt([&] { core_.isolatedPulsePattern(pulseSpacing_); });
-        first.attempt([&] { core_.selectPattern(pattern_); });
-        first.attempt([&] { core_.channelBitRate(bitRate_); });
-        first.attempt([&] { core_.pwThreshold(pwThreshold_, pwThresholdMode_); });
-        first.attempt([&] { core_.measurementMode(measurementMode_); });
-        first.attempt([&] { core_.writeTrackOffset(writeOffset_); });
-        first.attempt([&] { core_.readTrackOffset(readOffset_); });
-        first.attempt([&] {
+        putBack(first, [&] { core_.isolatedPulsePattern(pulseSpacing_); });
+        putBack(first, [&] { core_.selectPattern(pattern_); });
+        putBack(first, [&] { core_.channelBitRate(bitRate_); });
+        putBack(first, [&] { core_.pwThreshold(pwThreshold_, pwThresholdMode_); });
+        putBack(first, [&] { core_.measurementMode(measurementMode_); });
+        putBack(first, [&] { core_.writeTrackOffset(writeOffset_); });
+        putBack(first, [&] { core_.readTrackOffset(readOffset_); });
+        putBack(first, [&] {
             if (!answer(core_, &Core::driveState_Q)) return; // after a fault nothing may move
             core_.driveState(driveState_);
             if (driveState_ != 0) track_ >= 0 ? core_.track(track_) : core_.headPosition(radius_, skew_);
@@ -61,6 +61,12 @@ public:
     }
 
 private:
+    /// Tried twice, since the next run would take for the user's what it finds.
+    template <typename Step>
+    static void putBack(core::FirstError& first, const Step& step) {
+        first.attempt([&] { core::undoingOnFailure(step, step); });
+    }
+
     Core& core_;
     std::uint16_t driveState_ = 0;
     std::int32_t track_ = -1; // negative between the tracks

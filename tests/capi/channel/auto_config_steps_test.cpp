@@ -146,5 +146,22 @@ TEST_F(CapiAutoConfigSteps, AFailureRestoresAllThatItCanAndStaysTheError) {
     EXPECT_EQ(takeCalls("track").back(), "track(77)");
 }
 
+TEST_F(CapiAutoConfigSteps, WhatCanNotBePutBackAtOnceIsTriedOnceMore) {
+    const std::pair<const char*, const char*> steps[] = {{"isolatedPulsePattern", "(20)"},
+                                                         {"selectPattern", "(0)"},
+                                                         {"channelBitRate", "(0)"},
+                                                         {"pwThreshold", "(0, 0)"},
+                                                         {"track", "(77)"}};
+    for (const auto& [step, before] : steps) {
+        player->takeCalls();
+        player->onCall = [step, calls = 0](const std::string& name) mutable {
+            if (name == step && ++calls == 2) fail(kFault); // the first has set the job's own value
+        };
+        EXPECT_STATUS(configure(), kFault);
+        const std::string putBack = std::string(step) + before;
+        EXPECT_THAT(takeCalls(step), testing::Contains(putBack).Times(2));
+    }
+}
+
 } // namespace
 } // namespace test

@@ -356,7 +356,8 @@ TEST_F(CapiErrorRateSteps, WhatAJobChangedInTheChannelIsPutBackAfterAFailure) {
         if (name == "channelIcRegister") fail(kInvalid);
     };
     EXPECT_STATUS(tkr7300_BER_measureChannelIcRegisterSweep(session, 2, 16, 3, 1, 1, &value), kFault);
-    EXPECT_THAT(takeCalls("hannelIc"), ElementsAre(store, "channelIcRegister(16, 3, 1, 5)", resume));
+    const std::string putBack = "channelIcRegister(16, 3, 1, 5)"; // and once more, since it fails
+    EXPECT_THAT(takeCalls("hannelIc"), ElementsAre(store, putBack, putBack, resume));
 
     failRun("write @0 quality");
     EXPECT_STATUS(tkr7300_BER_optimize(session), kFault);
