@@ -79,6 +79,9 @@ TEST_F(CorePatterns, SixteenOptionalOnesComeAndGoUnlessTheyAreInUse) {
     EXPECT_INVALID(system->clearOptDataPattern(53));
     system->clearOptDataPattern(51);
     system->selectPattern(53);
+    const double expected = system.ask(&Core::inputRangeQ);
+    system->optUserPatternRepPer(53, 8);
+    EXPECT_GT(system.ask(&Core::inputRangeQ), expected) << "its pulses stand further apart";
     EXPECT_INVALID(system->clearOptDataPattern(53));
     system->optSelectPattern(66, 53); // closing has to find its way through these
 }

@@ -299,7 +299,10 @@ TEST(OptAnalyser, FollowsTheSamePatternWithStepsOfItsOwn) {
     EXPECT_THAT(statuses, ElementsAre(0, 0, 0, 9));
 
     analyser.optSaInitImm(&spectrum);
-    EXPECT_THAT(fake.takeCalls(), ElementsAre("levelMeas 1e+08 2 3", "specBw 6 1 1", "specMeas 0 1.8e+09 2 1"));
+    fake.answers["sweepTime_Q"] = {2.5};
+    analyser.optSaWai(&spectrum);
+    EXPECT_THAT(fake.takeCalls(), ElementsAre("levelMeas 1e+08 2 3", "specBw 6 1 1", "specMeas 0 1.8e+09 2 1",
+                                              "sweepTime_Q", "wai 16000"));
     double value;
     EXPECT_EQ(codeOf([&] { analyser.fetchOptSaResult(&value); }), tkr7300_ERROR_DATA_CORRUPT);
     for (double bandwidth : {3e6, 1e6, 3e5, 1e5, 3e4, 1e4})

@@ -4,6 +4,7 @@
 #include "tests/core/module/two_families_fixture.h"
 #include "tests/support/expect_status.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <string>
@@ -56,6 +57,7 @@ TEST_F(CoreReadChannel, EachFamilyGetsItsOwnFunctionsAndCodes) {
         ROW(setBertPrecVal(BertPrecPatType{4}, 0.5), "precVal 0 0.5", kRefused),
         ROW(setBertReadChanMultReg(2, addresses, values), "readChanMultReg 2 [16 32] [9029 7]",
             "readChanMultReg 2 [16 65568] [74565 7]"),
+        ROW(qryBertReadChanMultReg(2, addresses, a), "readChanMultReg_Q 2 [16 32]", "readChanMultReg_Q 2 [16 65568]"),
         ROW(collectBertReadChanAdaptReg(), "readChanAdaptRegCollect", ""),
         ROW(resumeBertReadChanAdaptReg(), "readChanAdaptRegResume", ""),
         ROW(saveBertReadChanReg(BertRegConfType{4}), kInvalid, kRefused),
@@ -70,6 +72,7 @@ TEST_F(CoreReadChannel, EachFamilyGetsItsOwnFunctionsAndCodes) {
         ROW(defBertChanOptHndl(BertOptCategType{1}, &id), "chanOptHndlDef 2 44 = 7", kRefused, "= 0"),
         ROW(qryBertOperType(BertOperType{0}), "= 2", kSame, "= 2"),
         ROW(qryBertFetchBurst(&count, a, b, c, d), kRefused, "fetchBurst_Q = 0", "= 0"),
+        ROW(qryBertFetchSectBurst(&count, a, b, c, d), kRefused, "fetchSectBurst_Q = 0", "= 0"),
         ROW(qryBertFetchErrLengHist(a), "fetchErrLengHist_Q = 0", kRefused, "= 0"),
         ROW(qryBertFetchRawData(a, b, c, d), "fetchRawDataSize_Q; fetchRawData_Q = 0", "fetchRawData_Q = 0", "= 0"),
         ROW(qryBertFetchSectReadData(2, a), "sectDataLeng_Q; fetchSectReadData_Q 2 = 0", "fetchSectReadData_Q 2 = 0",
@@ -162,16 +165,20 @@ TEST_F(CoreReadChannel, PatternsHaveTheCodesOfTheFamily) {
 
 TEST_F(CoreReadChannel, ARefusedListOfAdaptiveRegistersLeavesTheOldOne) {
     open('C');
-    const std::int32_t first = 0x10, bad[] = {1, 0x40000};
-    fake->answers["readChanMultReg_Q"] = {77};
-    EXPECT_CALLS(setBertReadChanAdaptReg(1, &first), "readChanMultReg_Q 1 [16]");
+    const std::int32_t first[] = {0x10, 0x20}, bad[] = {1, 0x40000};
+    bertK7167CFunctionSlots.readChanMultReg_Q = [](std::uint32_t session, std::int32_t count,
+                                                   const std::int32_t* addresses, std::int32_t* values) {
+        std::transform(addresses, addresses + count, values, [](std::int32_t address) { return address + 61; });
+        return FakeDriver::call("readChanMultReg_Q", session, count, addresses);
+    };
+    EXPECT_CALLS(setBertReadChanAdaptReg(2, first), "readChanMultReg_Q 2 [16 32]");
     EXPECT_CALLS(setBertReadChanAdaptReg(2, bad), kInvalid);
     EXPECT_CALLS(setBertReadChanAdaptReg(257, bad), kInvalid);
     EXPECT_CALLS(setBertReadChanAdaptReg(-1, bad), kInvalid);
     fake->statuses["readChanMultReg_Q"] = 0xBFFC0D4A;
     EXPECT_CALLS(setBertReadChanAdaptReg(1, bad), "readChanMultReg_Q 1 [1] ! 80001111");
     module.bertReset(record);
-    EXPECT_CALLS(resumeBertReadChanAdaptReg(), "reset; readChanMultReg 1 [16] [77]");
+    EXPECT_CALLS(resumeBertReadChanAdaptReg(), "reset; readChanMultReg 2 [16 32] [77 93]");
     EXPECT_CALLS(setBertReadChanAdaptReg(0, nullptr), "");
     EXPECT_CALLS(resumeBertReadChanAdaptReg(), "");
 }

@@ -178,7 +178,8 @@ public:
     int qryWavePoinMaxOptSa() const override { return 801; }
     I32 fetchWaveOptSa(I16* n, double* a, double* b) override { return fetch("OptSpectrum", n, a, b); }
 
-    // The two counts of reads come first; errors are 201 + i, quality 301 + i, bursts 401 + i.
+    // The two counts of reads come first; errors are 201 + i, quality 301 + i, bursts 401 + i, and 1000 more of a
+    // sector.
     I32 fetchResultBertErrCoun(I16* n, I32* statuses, I32* errors, I32* a, I32* b) override {
         copyStatuses(statuses);
         return fetch("Errors", n, a, b, errors);
@@ -242,7 +243,7 @@ private:
     I32 fetch(const std::string& what, I16* count, Columns... columns) {
         note("fetch" + what);
         if (count) *count = static_cast<I16>(points);
-        int first = 1;
+        int first = what.starts_with("Sector") ? 1001 : 1;
         auto fill = [&]<typename Column>(Column column) {
             if constexpr (std::is_pointer_v<Column>)
                 for (int i = 0; i < points; ++i)

@@ -219,14 +219,15 @@ TEST_F(CoreResults, ReadChannelGivesFiveValuesForPointsAndSectors) {
     run(made);
     EXPECT_EQ(resultsOf(errors), (Values{2, 102, 202, 302, 402}));
     EXPECT_EQ(status, 0);
-    EXPECT_EQ(waveOf(errors, Option::bitErrorRate), (Values{1, 101, 201, 301, 401, 2, 102, 202, 302, 402}));
+    EXPECT_EQ(waveOf(errors, Option::bitErrorRate),
+              (Values{1001, 1101, 1201, 1301, 1401, 1002, 1102, 1202, 1302, 1402}));
 
     system.bursts = system.sectorLog = false;
     system.pointStatuses = {0, tkr7300_ERROR_INACCURATE_BER, 0};
     run(made);
     EXPECT_EQ(resultsOf(errors), (Values{2, 102, 202, 302, 0}));
     EXPECT_STATUS(status, 0x80001118);
-    EXPECT_EQ(waveOf(errors, Option::bitErrorRateOrQuality), (Values{0, 0, 0, 301, 0, 0, 0, 0, 302, 0}));
+    EXPECT_EQ(waveOf(errors, Option::bitErrorRateOrQuality), (Values{0, 0, 0, 1301, 0, 0, 0, 0, 1302, 0}));
 
     system.pointStatuses = {tkr7300_ERROR_INACCURATE_BER};
     run(made);

@@ -123,6 +123,9 @@ TEST_F(CoreSegment, HearsOnlyOfObjectsThatItUses) {
     EXPECT_EQ(reprogrammed(moves), Kinds{});
     EXPECT_THAT(reprogrammed(reads), testing::IsSupersetOf({6, 17}));
     EXPECT_EQ(system.segments[17], Values{5});
+    pattern()->setRepPer(7);
+    EXPECT_THAT(reprogrammed(reads), testing::Contains(17));
+    EXPECT_EQ(system.segments[17], Values{7});
     moving->setTestParameter(Param::headPosition, 0.0);
 }
 

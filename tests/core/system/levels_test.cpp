@@ -75,6 +75,7 @@ TEST_F(CoreSystemLevels, AutoRangeExpectsLessOfDensePatterns) {
     EXPECT_NEAR(system.qryPwReference(), 7.9577e-9, 1e-13);
     EXPECT_NEAR(system.qryInputRange(), 0.4 * 0.09375 / std::sinh(0.09375), 1e-12);
     system.setRepPer(1);
+    EXPECT_NEAR(system.qryInputRange(), 0.4 * 0.9375 / std::sinh(0.9375), 1e-12);
     system.setBitRate(2e8);
     EXPECT_NEAR(system.qryInputRange(), 0.4 * 1.875 / std::sinh(1.875), 1e-12);
     EXPECT_NEAR(system.qryParamRang(1e8, 1), 0.4 * 0.9375 / std::sinh(0.9375), 1e-12);
@@ -179,24 +180,43 @@ TEST_F(CoreSystemLevels, NewHeadAmplifierChangesTheFilterAndIsPassedOn) {
     EXPECT_THAT(heard, testing::ElementsAre(0x20, 0x11));
 }
 
-TEST_F(CoreSystemLevels, OlderReadChannelGetsAnInputRangeAndKeepsGatesToItself) {
-    driver.answers["tracGatePer_Q"] = {0.004};
+TEST_F(CoreSystemLevels, OnlyTheNewerReadChannelIsToldOfItsGates) {
+    for (const auto& [channel, told] :
+         {std::pair{kOldReadChannel, Calls{}},
+          {kReadChannel, {"writGateDel 2e-07", "writGateAper 3e-06", "readGateDel 4e-07", "readGateAper 5e-06"}}}) {
+        open({channel});
+        system.setBertWritGate(2e-7, 3e-6);
+        system.setBertReadGate(4e-7, 5e-6);
+        EXPECT_EQ(commands(), told);
+        double delay = 0, aperture = 0;
+        system.qryBertWritGate(&delay, &aperture);
+        EXPECT_EQ(std::pair(delay, aperture), std::pair(2e-7, 3e-6));
+        system.close(count(), records.data());
+    }
+}
+
+TEST_F(CoreSystemLevels, OlderReadChannelGetsAnInputRangeAndSaysHowLongItsDataTake) {
     open({kOldReadChannel});
     system.setAutoRangeMode(false);
     system.setInputRange(0.3);
     EXPECT_EQ(sent("inpRang"), 0.3);
     commands();
 
-    system.setBertWritGate(2e-7, 3e-6);
-    EXPECT_EQ(commands(), Calls{});
-    double delay = 0, aperture = 0;
-    system.qryBertWritGate(&delay, &aperture);
-    EXPECT_EQ(std::pair(delay, aperture), std::pair(2e-7, 3e-6));
-
-    driver.answers["tracGatePer_Q"] = {0.005};
-    system.setBertTrackFormat(1, 2, 3);
-    EXPECT_EQ(commands(), (Calls{"gapLeng 3", "tracPrePattLeng 1", "sectCoun 2"}));
-    EXPECT_EQ(system.qryBertAperTime(), 0.005);
+    const std::pair<std::function<void()>, Calls> changes[] = {
+        {[&] { system.setBertTrackFormat(1, 2, 3); }, {"gapLeng 3", "tracPrePattLeng 1", "sectCoun 2"}},
+        {[&] { system.setBertSectorFormat(4, 5); }, {"sectPrePattLeng 4", "sectDataLeng 5"}},
+        {[&] { system.setBertTracGatePer(0.006); }, {"tracGatePer 0.006"}},
+        {[&] { system.setBertUserDataRate(7e7); }, {"userDataRate 7e+07", "inpRang 0.3"}},
+        {[&] { system.setBertReadChanRefCloc(8e6); }, {"refCloc 8e+06", "inpRang 0.3"}},
+        {[&] { system.updateBertState(); }, {"updateState"}},
+    };
+    double time = 0.004;
+    for (const auto& [change, sent] : changes) {
+        driver.answers["tracGatePer_Q"] = {time += 1e-4};
+        change();
+        EXPECT_EQ(commands(), sent);
+        EXPECT_EQ(system.qryBertAperTime(), time) << sent[0];
+    }
 
     driver.statuses["trigDel"] = 0xBFFC0D13;
     EXPECT_ERROR(system.setBertTrigDel(1), 0x80001003, "");

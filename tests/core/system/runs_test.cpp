@@ -91,6 +91,24 @@ TEST_F(CoreSystemRuns, SequencesListTheSegmentsHandlesInTheDriversOrder) {
     EXPECT_NE(sequence[Seq::readChannel].driverId, 0u);
 }
 
+TEST_F(CoreSystemRuns, DeletingASequenceOfOneKindLeavesTheOthers) {
+    open({kHeadInterface, kGenerator, kParametric, kReadChannel});
+    const std::pair<Seq, std::string> rows[] = {
+        {Seq::trigger, "seqTrigDel"},          {Seq::bnc1, "seqTrigBNC1Del"},
+        {Seq::bnc2, "seqTrigBNC2Del"},         {Seq::headPosition, "seqHeadPosDel"},
+        {Seq::writeCurrent, "seqWritCurrDel"}, {Seq::senseCurrent, "seqSensStimDel"},
+        {Seq::dataGenerator, "seqDel"},        {Seq::parametric, "seqDel"},
+        {Seq::readChannel, "seqDel"},
+    };
+    const auto handleOf = [](Seq kind) { return 10 + static_cast<std::uint32_t>(kind); };
+    for (const auto& [kind, function] : rows)
+        sequence[kind].driverId = handleOf(kind);
+    for (const auto& [kind, function] : rows) {
+        system.delSeq(&sequence, kind);
+        EXPECT_EQ(commands(), Calls{function + " " + std::to_string(handleOf(kind))});
+    }
+}
+
 TEST_F(CoreSystemRuns, HeadInterfaceStartsLastAndIsAwaitedFirst) {
     open({kHeadInterface, kGenerator, kParametric, kReadChannel, kScope, kAnalyser, kAdapter, kCounter, kOptAnalyser});
     driver.answers["opc_Q"] = {1};
@@ -124,35 +142,55 @@ TEST_F(CoreSystemRuns, PolaritiesLastForOneRunAndTheHeadAmplifierIsChecked) {
     EXPECT_EQ(commands(), (Calls{"sensStimPolWrit 0 1", "sensStimPolWrit 0 0"}));
     driver.answers["headAmpStatus_Q"] = {static_cast<double>(tkr7300_ERROR_THERMAL_ASPERITY)};
     run();
+    commands();
+    system.setupModSsIf(&sequence, ModuleSensCurrPolModeType{0}, ModuleWritDataPolModeType{0}, false);
+    EXPECT_EQ(commands(), Calls{}) << "it has that polarity";
 }
 
-TEST_F(CoreSystemRuns, AnalyserHearsOfItsGateOnlyWhenThatChanges) {
-    open({kAnalyser});
-    system.setupModSa(&sequence, 0.001, 0.002, 1e7, 1e4);
-    EXPECT_EQ(driver.takeCalls(), Calls{}); // it takes no part
-
-    sequence[Seq::spectrumAnalyser].pointCount = 1;
-    const auto setUp = [&](double aperture) {
-        system.setupModSa(&sequence, 0.001, aperture, 1e7, 1e4);
-        return commands().size();
+TEST_F(CoreSystemRuns, AnalysersHearOfTheirGatesOnlyWhenThoseChange) {
+    const struct {
+        Seq kind;
+        std::function<void(double aperture)> level;
+        std::function<void(double aperture, double start)> spectrum;
+    } analysers[] = {
+        {Seq::spectrumAnalyser, [&](double aperture) { system.setupModSa(&sequence, 0.001, aperture, 1e7, 1e4); },
+         [&](double aperture, double start) {
+             system.setupModSa(&sequence, 0.001, aperture, 1e4, 1, 0, start, 1e7, 0, SaDetType{0}, 1);
+         }},
+        {Seq::optSpectrumAnalyser, [&](double aperture) { system.setupModOptSa(&sequence, 0.001, aperture, 1e7, 1e4); },
+         [&](double aperture, double start) {
+             system.setupModOptSa(&sequence, 0.001, aperture, 1e4, 1, 0, start, 1e7, OptSaDetType{0}, 1);
+         }},
     };
-    const std::size_t whole = setUp(0.002);
-    EXPECT_EQ(setUp(0.002), whole - 2);
-    EXPECT_EQ(setUp(0.003), whole - 1);
-    reset();
-    commands();
-    EXPECT_EQ(setUp(0.003), whole);
-    during = [](const std::string& call) {
-        if (call.find("0.004") != call.npos) throw CTestErrorInfo(tkr7300_ERROR_HARD, "", "", "", 0);
-    };
-    EXPECT_THROW(setUp(0.004), CTestErrorInfo);
-    commands();
-    EXPECT_EQ(setUp(0.003), whole - 1) << "it may have taken the other one";
+    open({kAnalyser, kOptAnalyser});
+    for (const auto& [kind, level, spectrum] : analysers) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        level(0.002);
+        EXPECT_EQ(driver.takeCalls(), Calls{}); // it takes no part
 
-    EXPECT_ERROR(system.setupModSa(&sequence, 0, 1, 1e4, 1, 0, 1e7, 1e7, 0, SaDetType{0}, 1), 0x80001003,
-                 "SA Sweep Frequency");
-    system.setupModSa(&sequence, 0.001, 0.003, 1e4, 1, 0, 1e6, 1e7, 0, SaDetType{0}, 1);
-    EXPECT_EQ(sequence[Seq::spectrumAnalyser].spectrum, 1);
+        sequence[kind].pointCount = 1;
+        const auto sentFor = [&, &setUp = level](double aperture) {
+            setUp(aperture);
+            return calls({"delayTime", "apertureTime"});
+        };
+        EXPECT_EQ(sentFor(0.002), (Calls{"delayTime 0.001", "apertureTime 0.002"}));
+        EXPECT_EQ(sentFor(0.002), Calls{});
+        EXPECT_EQ(sentFor(0.003), Calls{"apertureTime 0.003"});
+        reset();
+        commands();
+        EXPECT_EQ(sentFor(0.003), (Calls{"delayTime 0.001", "apertureTime 0.003"}));
+        during = [](const std::string& call) {
+            if (call.find("0.004") != call.npos) throw CTestErrorInfo(tkr7300_ERROR_HARD, "", "", "", 0);
+        };
+        EXPECT_THROW(level(0.004), CTestErrorInfo);
+        commands();
+        EXPECT_EQ(sentFor(0.003), Calls{"apertureTime 0.003"}) << "it may have taken the other one";
+
+        EXPECT_ERROR(spectrum(0.006, 1e7), 0x80001003, "SA Sweep Frequency");
+        spectrum(0.006, 1e6);
+        EXPECT_EQ(calls({"delayTime", "apertureTime"}), Calls{"apertureTime 0.006"});
+        EXPECT_EQ(sequence[kind].spectrum, 1);
+    }
 }
 
 TEST_F(CoreSystemRuns, OscilloscopeMustComeNearTheClockAndTheTime) {
