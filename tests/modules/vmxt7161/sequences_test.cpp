@@ -171,6 +171,14 @@ TEST_F(K7161Sequences, AllSixKindsStartTogetherAlsoWithoutAnyPoint) {
     EXPECT_THAT(sent(), ElementsAre("dsp 330 1 0 -1 1 0 0 1", "dsp 330 5 0 -1 1 0 2", "dsp 330 6 0 -1 1 0 3",
                                     "dsp 330 4 0 -1 1 0 4", "dsp 330 2 0 -1 1 0 5", "dsp 330 3 0 -1 1 0 6",
                                     "dsp 2000 0 0 1 2 3 4 5"));
+
+    const decltype(&vmxt7161_seqTrigDel) deletions[] = {vmxt7161_seqTrigDel,     vmxt7161_seqTrigBNC1Del,
+                                                        vmxt7161_seqTrigBNC2Del, vmxt7161_seqHeadPosDel,
+                                                        vmxt7161_seqWritCurrDel, vmxt7161_seqSensStimDel};
+    for (int kind = 0; kind < 6; ++kind)
+        EXPECT_STATUS(deletions[kind](session, sequences[kind]), 0) << "the others' deletions have left it";
+    EXPECT_THAT(sent(), ElementsAre("dsp 330 1 2 0 0", "dsp 330 5 2 1 0", "dsp 330 6 2 2 0", "dsp 330 4 2 3 0",
+                                    "dsp 330 2 2 4 0", "dsp 330 3 2 5 0"));
 }
 
 TEST_F(K7161Sequences, ThereIsRoomFor256OfEachKindAndARefusedOneTakesNone) {

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// A definition with two fields in register 5 whose parts a test replaces.
+/// A definition with two fields in register 5, and one in register 6, whose parts a test replaces.
 struct K7167Definition : K7167 {
     std::string byteLengths = R"(<ByteLength ByteLength="8"/>)";
     std::string preambles =
@@ -23,7 +23,9 @@ struct K7167Definition : K7167 {
 <RegisterInfo><AddressList><Address AddressID="A" Description="" Number="5" DataWidth="16">
 <Register RegisterID="LOW" Description="" UpperBit=")" + upperBit +
                                                               R"(" LowerBit="0"/>
-<Register RegisterID="HIGH" Description="" UpperBit="7" LowerBit="4"/></Address></AddressList></RegisterInfo>
+<Register RegisterID="HIGH" Description="" UpperBit="7" LowerBit="4"/></Address>
+<Address AddressID="B" Description="" Number="6" DataWidth="16">
+<Register RegisterID="OTHER" Description="" UpperBit="7" LowerBit="0"/></Address></AddressList></RegisterInfo>
 <ControlInfo><ByteLengthList>)" + byteLengths + "</ByteLengthList><PreambleList>" +
                                                               preambles + "</PreambleList><FirstSyncMarkList>" +
                                                               syncMarks + R"(</FirstSyncMarkList>
@@ -49,13 +51,14 @@ std::string setting(const std::string& id, int value) {
 
 TEST_F(K7167Definition, TheStateOfTheRegistersDecidesTheFormat) {
     byteLengths = "<ByteLength ByteLength=\"9\">" + settings(setting("LOW", 5) + setting("HIGH", 9)) +
-                  settings(setting("HIGH", 10)) + "</ByteLength><ByteLength ByteLength=\"12\">" +
+                  settings(setting("HIGH", 10) + setting("OTHER", 3)) + "</ByteLength><ByteLength ByteLength=\"12\">" +
                   settings(setting("HIGH", 0)) + "</ByteLength>";
     write("test.xml");
     ASSERT_STATUS(select("test"), 0);
     EXPECT_EQ(byteLength(), 12);
 
     vmxt7167_readChanReg(session, 5, 7, 0, 0xA5);
+    vmxt7167_readChanReg(session, 6, 7, 0, 3);
     ASSERT_STATUS(vmxt7167_updateState(session), 0);
     EXPECT_EQ(byteLength(), 9);
     char name[256];
@@ -70,7 +73,7 @@ TEST_F(K7167Definition, TheStateOfTheRegistersDecidesTheFormat) {
     // Nothing new, nothing sent.
     module->startLog();
     vmxt7167_updateState(session);
-    EXPECT_EQ(module->log("dsp"), std::vector<std::string>{"dsp 809 1"});
+    EXPECT_EQ(module->log("dsp"), std::vector<std::string>{"dsp 809 2"});
 
     vmxt7167_readChanReg(session, 5, 7, 0, 0x11);
     EXPECT_STATUS(vmxt7167_updateState(session), 0xBFFC0D4C);
