@@ -318,14 +318,16 @@ TEST_F(CapiAmplitude, SectoredOverwriteDoesNotHearAnOldTrackInItsGaps) {
 TEST_F(CapiAmplitude, BothOverwritesEraseBesideTheWriteOffsetAndReadAtTheReadOffset) {
     const double gap = -1.5e-6, track = 2e-6, aside = 0.8e-6;
     rig::signalModel().setReaderGap(gap, 0);
+    std::int32_t whole = 0, sectors = 0; // set up before the offsets, which they follow
+    ASSERT_STATUS(tkr7300_setupOverwrite(session, 1, &whole), 0);
+    ASSERT_STATUS(tkr7300_setupSectoredOverwrite(session, 12, 2, 1, &sectors), 0);
     ASSERT_STATUS(tkr7300_writeTrackOffset(session, track), 0);
     ASSERT_STATUS(tkr7300_readTrackOffset(session, track + gap), 0);
     ASSERT_STATUS(tkr7300_overwriteEraseOffset(session, aside), 0);
     for (const bool sectored : {false, true}) {
         for (const double old : {0.0, track - aside, track + aside})
             ASSERT_STATUS(tkr7300_write(session, old), 0);
-        ASSERT_STATUS(
-            sectored ? tkr7300_measureSectoredOverwrite(session, 12, 2, 1) : tkr7300_measureOverwrite(session, 1), 0);
+        ASSERT_STATUS(tkr7300_measure(session, sectored ? sectors : whole), 0);
         EXPECT_NEAR(read(sectored ? tkr7300_sectoredOverwrite_Q : tkr7300_overwrite_Q), -31.0, 0.3);
         EXPECT_THAT(std::tuple(taaAt(gap), taaAt(track - aside + gap), taaAt(track + aside + gap)),
                     FieldsAre(near(amplitudeOf(kIsolatedPeriod)), Lt(kBlankVolts), Lt(kBlankVolts)))

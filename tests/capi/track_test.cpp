@@ -183,10 +183,15 @@ TEST_F(CapiTrack, AMicroTrackProfileShowsWhatItsErasuresLeave) {
 
 TEST_F(CapiTrack, ASearchEndsOnTheTrackHoweverFarItIs) {
     const auto [home, skew] = read(tkr7300_headPosition_Q);
+    ASSERT_STATUS(tkr7300_driveState(session, 0), 0);
+    ASSERT_STATUS(tkr7300_dataArea(session, home - 1e-6, 25, 1e-6), 0);
+    ASSERT_STATUS(tkr7300_driveState(session, 1), 0) << nextError().text;
+    ASSERT_STATUS(tkr7300_headPosition(session, home, skew), 0);
     ASSERT_STATUS(tkr7300_write(session, 0), 0);
     ASSERT_STATUS(tkr7300_readTrackOffset(session, 1e-6), 0);
     for (const auto& [search, away, range] : {std::tuple{&tkr7300_searchTrack, 3e-6, 8e-6},
                                               {&tkr7300_searchTrack2, -17e-6, 40e-6},
+                                              {&tkr7300_searchTrack2, 7.5e-6, 35e-6}, // ends at the area's inner edge
                                               {&tkr7300_searchTrack2NarrowBand, 14.9e-6, 30e-6}}) {
         ASSERT_STATUS(tkr7300_headPosition(session, home + away, skew), 0);
         ASSERT_STATUS(search(session, range, 1e-7), 0) << nextError().text;
