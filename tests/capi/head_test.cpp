@@ -2,6 +2,7 @@
 #include "rig/modules/k7161/module.h"
 #include "tests/capi/measuring.h"
 #include "tests/support/amplifier_files.h"
+#include "vmxt7161.h"
 
 #include <functional>
 #include <memory>
@@ -161,6 +162,22 @@ TEST_F(CapiHead, ASenselessGainScalesNoAmplitude) {
     driveOn();
     module->fail(rig::Fault::garbage, "dsp 255");
     EXPECT_STATUS(tkr7300_measureTaa(session, 0, 1), 0x80040D20);
+    ASSERT_STATUS(tkr7300_measureTaa(session, 0, 1), 0);
+    EXPECT_NEAR(std::get<0>(read(tkr7300_taa_Q)), 865e-6, 10e-6);
+}
+
+TEST_F(CapiHead, AnAmplifierThatInvertsMeasuresTheSameAlsoOnceItWasSaved) {
+    ASSERT_STATUS(load({.calibration = {{" Gain=\"", " Gain=\"-"}}}), 0);
+    EXPECT_EQ(read(tkr7300_hampGain_Q), 40);
+    std::uint32_t headInterface = 0;
+    ASSERT_STATUS(tkr7300_instrSession_Q(session, tkr7300_MODULE_HEAD_INTERFACE, &headInterface), 0);
+    ASSERT_STATUS(vmxt7161_saveHaInfo(headInterface, 5), 0);
+    ASSERT_STATUS(tkr7300_close(session, statuses), 0);
+
+    open({kHeadInterface, kFilterMatrix, kDataGenerator, kParametric, kSpinstand});
+    EXPECT_EQ(read(tkr7300_hampGain_Q), 40);
+    driveOn();
+    ASSERT_STATUS(tkr7300_write(session, 0), 0);
     ASSERT_STATUS(tkr7300_measureTaa(session, 0, 1), 0);
     EXPECT_NEAR(std::get<0>(read(tkr7300_taa_Q)), 865e-6, 10e-6);
 }

@@ -24,6 +24,8 @@ constexpr char kDefinitionDirectory[] = "C:\\Program Files\\Corvane\\K7300\\conf
 constexpr std::int16_t kAllDefinitionBlocks = 5;
 
 double decibels(double gain) { return gain > 0.0 ? 20.0 * std::log10(gain) : 0.0; }
+/// One that inverts has a negative gain.
+double decibelsOfAmplifier(double gain) { return decibels(std::abs(gain)); }
 
 /// Of the newer driver's product information.
 struct BoardTexts {
@@ -63,7 +65,7 @@ struct BoardInfo {
             driver.call(query, {"", at})(name, &levelWord, &polarityWord, flipFlop, gain, impedance);
             level = ModuleSignalLevelType{levelWord == 1 ? 0 : 1};
             polarity = corePolarity(polarityWord);
-            *gain = decibels(*gain);
+            *gain = decibelsOfAmplifier(*gain);
         } else {
             platform::copyText(name, kTextSize, boardTexts(driver, board, {"subModuleInfo_Q", at}).name);
         }
@@ -78,7 +80,7 @@ void CSsIfModule::qrySsIfHeadAmpInfo(char* name, ModuleSignalLevelType& level, M
     if (driver_.isOlder()) return;
     driver_.call(newer.bufBdWritDataFflStat_Q, "bufBdWritDataFflStat_Q")(flipFlop);
     driver_.call(newer.inpImp_Q, "inpImp_Q")(impedance);
-    *gain = decibels(driver_.query(newer.readGain_Q, 0.0, "readGain_Q")());
+    *gain = decibelsOfAmplifier(driver_.query(newer.readGain_Q, 0.0, "readGain_Q")());
 }
 
 void CSsIfModule::qrySsIfHeadAmpBufferInfo(char* name, ModuleSignalLevelType& level, ModulePolarityType& polarity,

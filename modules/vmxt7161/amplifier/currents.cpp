@@ -106,10 +106,11 @@ void Currents::sensStimRange_Q(std::int16_t mode, double* minimum, double* maxim
     give({range.lowest, range.highest}, minimum, maximum);
 }
 
-/// The host would take a senseless gain for 0 dB, and scale every amplitude by it.
+/// The host scales every amplitude by it. An amplifier that inverts has a negative one.
 double Currents::readGain() {
+    constexpr double largest = 1e6; // more is no sensible answer
     const double gain = port_.read<double>(command::readGain_Q);
-    if (!(gain >= 0)) throw platform::Failure{driver_status::kNoAnswer};
+    if (!(std::abs(gain) <= largest)) throw platform::Failure{driver_status::kNoAnswer};
     return gain;
 }
 

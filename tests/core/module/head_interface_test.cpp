@@ -239,7 +239,7 @@ TEST_F(CoreHeadInterface, DescribesTheAmplifierInTheSameWayOnAllRevisions) {
     EXPECT_EQ(describe(&CSsIfModule::qrySsIfHeadAmpInfo), " 110 0 50");
     open('A');
     fake->texts["headAmpInfo_Q"] = {"old"};
-    fake->answers["headAmpInfo_Q"] = {1, 1, 1, 100, 75};
+    fake->answers["headAmpInfo_Q"] = {1, 1, 1, -100, 75};
     EXPECT_EQ(describe(&CSsIfModule::qrySsIfHeadAmpInfo), "old 001 40 75");
     open('B');
     fake->texts["subModuleInfo_Q"] = {"1", "serial", "3", "new", "5"};
@@ -249,8 +249,10 @@ TEST_F(CoreHeadInterface, DescribesTheAmplifierInTheSameWayOnAllRevisions) {
                      {"headAmpStatus_Q", {1.0 * platform::status(0xBFFC0D35)}}};
     EXPECT_EQ(describe(&CSsIfModule::qrySsIfHeadAmpInfo), "new 111 20 100");
     EXPECT_EQ(describe(&CSsIfModule::qrySsIfHeadAmpBufferInfo), "new 110 0 50");
-    fake->answers["readGain_Q"] = {-1};
-    EXPECT_EQ(describe(&CSsIfModule::qrySsIfHeadAmpInfo), "new 111 0 100");
+    for (const auto& [gain, description] : {std::pair{-10, "new 111 20 100"}, {0, "new 111 0 100"}}) {
+        fake->answers["readGain_Q"] = {1.0 * gain};
+        EXPECT_EQ(describe(&CSsIfModule::qrySsIfHeadAmpInfo), description);
+    }
     fake->takeCalls();
     EXPECT_CALLS(qrySsIfHeadAmpBufferSerialNumber(text1), "subModuleInfo_Q 2");
     EXPECT_STREQ(text1, "serial");
