@@ -186,26 +186,44 @@ void CTestSequence::checkType() {
         if (takesForeignTrigger(module)) kTestSource.raise(tkr7300_ERROR_INV_SEQ);
 }
 
-/// A module takes every trigger on its line until it has had all its points.
+/// A module takes every trigger on its line until it has had all its points. One of a step without it brings its later
+/// points forward, which shows unless all steps from there on read alike.
 bool CTestSequence::takesForeignTrigger(TestModule module) const {
-    const ModuleTrigLineType line = infoOf(module)->qryTrig();
+    ModuleTrigLineType line = infoOf(module)->qryTrig();
+    // The first analyser's trigger also goes to BNC 2, whichever line it has; one on the GPIB hears no backplane line.
+    if (module == TestModule::spectrumAnalyser && line != ModuleTrigLineType::bnc1 &&
+        !system().qryVxiTriggerSupport(InstrType::spectrumAnalyser))
+        line = ModuleTrigLineType::bnc2;
     if (line == ModuleTrigLineType::none) return false;
-    // The first analyser's trigger also goes to BNC 2, whichever line it has.
     auto raisesLine = [&](const CTestPrimitive& primitive) {
         return primitive.isUsedIn(line) ||
                (line == ModuleTrigLineType::bnc2 &&
                 primitive.isUsedIn(TestOperation::any, infoOf(TestModule::spectrumAnalyser)));
     };
-    bool raised = false;
+    const CTestPrimitive* foreign = nullptr;
+    bool shows = false;
     for (const CTestSegment* segment : segments_.members())
-        for (int loop = 0; loop < std::min(segment->qryNumOfLoop(), 2); ++loop) // further ones show nothing new
+        for (int loop = 0; loop < std::min(segment->qryNumOfLoop(), 3); ++loop) // further ones show nothing new
             for (const CTestPrimitive* primitive : segment->qryTestPrimitiveList()) {
-                if (!primitive->isUsedIn(TestOperation::any, infoOf(module)))
-                    raised |= raisesLine(*primitive);
-                else if (raised)
-                    return true;
+                const bool takesPart = primitive->isUsedIn(TestOperation::any, infoOf(module));
+                if (!foreign && !takesPart && raisesLine(*primitive)) foreign = primitive;
+                if (foreign && !readAlike(*foreign, *primitive)) shows = true;
+                if (shows && takesPart) return true;
             }
     return false;
+}
+
+/// Whether both only read, in the same sectors and with the same stimulus.
+bool CTestSequence::readAlike(const CTestPrimitive& first, const CTestPrimitive& second) const {
+    const TestParameterType stimulus = senseParameter(system().qrySensStimMode());
+    auto onlyReads = [&](const CTestPrimitive& primitive) {
+        return !primitive.isUsedIn(TestOperation::move, nullptr) &&
+               !primitive.isUsedIn(TestOperation::eraseWrite, nullptr) && primitive.qryTestParameterMode(stimulus);
+    };
+    auto stimuliOf = [&](const CTestPrimitive& primitive) {
+        return primitive.qryTestParameterList(stimulus, sectors_, TestOperation::read, nullptr, 0);
+    };
+    return onlyReads(first) && onlyReads(second) && stimuliOf(first) == stimuliOf(second);
 }
 
 /// A spectrum takes as many turns of the disk as it needs, so it must be the very last point, and the only such.

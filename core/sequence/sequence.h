@@ -122,6 +122,7 @@ private:
     void checkType();
     bool endsWithSpectrum(TestModule analyser) const;
     bool takesForeignTrigger(TestModule module) const;
+    bool readAlike(const CTestPrimitive& first, const CTestPrimitive& second) const;
     void updateMainTriggerDelay();
     void setupFirst();
     void updateSegments();

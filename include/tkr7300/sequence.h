@@ -78,8 +78,9 @@ enum {
 
 /* Sequences, of 1 to 80 sectors a revolution. Setting up loads one into the instruments and freeing takes it out
    again. Executing needs the drive on and follows the execution mode. Printing writes to an open file descriptor.
-   A sequence in which a module would take the trigger of another is tkr7300_ERROR_INV_SEQ; the two analysers share a
-   line at first. */
+   Modules may share a trigger line, as the two analysers do at first. Each then takes the triggers of the other, and
+   reads too early. The sequence is tkr7300_ERROR_INV_SEQ where that would show: where a step from such a trigger to the
+   read moves, erases, writes, or reads with another or a relative stimulus. */
 int32_t tkr7300_createSeq(uint32_t session, int16_t sectors, uint32_t* sequence);
 int32_t tkr7300_addSeqSeg(uint32_t session, uint32_t sequence, uint32_t segment, uint32_t* segmentId);
 int32_t tkr7300_setupSeq(uint32_t session, uint32_t sequence);

@@ -37,8 +37,9 @@ int32_t tkr7300_inpSectCoun_Q(uint32_t session, int16_t* count);
 /* The longest gate in each of 1 to 80 sectors: (revolution - trigger delay) / sectors - 0.0004 s. */
 int32_t tkr7300_triggerGateTime_Q(uint32_t session, int16_t sectors, double* seconds);
 
-/* The trigger line, 0 to 9, of a module. Line 7 is refused where the instruments use it among themselves. A measurement
-   in which a module would take the trigger of another answers tkr7300_ERROR_INV_SEQ. */
+/* The trigger line, 0 to 9, of a module. Line 7 is refused where the instruments use it among themselves. Where modules
+   share a line, a measurement that would read at a wrong moment answers tkr7300_ERROR_INV_SEQ; tkr7300/sequence.h says
+   when. */
 int32_t tkr7300_triggerPort(uint32_t session, int16_t module, int16_t line);
 int32_t tkr7300_triggerPort_Q(uint32_t session, int16_t module, int16_t* line);
 

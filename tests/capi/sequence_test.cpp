@@ -265,18 +265,40 @@ TEST_F(CapiSequence, OnlyTheReadWhoseRawDataAModuleHoldsGetsThem) {
     EXPECT_ERROR(tkr7300_BER_errorHistogram_Q(session, counted.sequence, histogram), kNoData, "");
 }
 
+TEST_F(CapiSequence, BothAnalysersReadOneTrackInOneSequence) {
+    writeTrack();
+    const std::uint32_t level = reading(5, tkr7300_OPTION_LEVEL), optional = reading(10, tkr7300_OPTION_LEVEL);
+    const auto levelOf = [&](const Read& read) {
+        double dbm = 0;
+        EXPECT_STATUS(tkr7300_result_Q(session, read.sequence, read.segmentId, read.stepId, &dbm), 0);
+        return dbm;
+    };
+    for (const auto& [first, second] : {std::pair{level, optional}, {optional, level}}) {
+        const std::vector<Read> reads = compose({loops(1, {first}), loops(1, {second})});
+        for (const int analyser : {0, +tkr7300_CONFIG_OPTIONAL_SA})
+            ASSERT_STATUS(tkr7300_seqConfiguration(session, reads[0].sequence,
+                                                   static_cast<std::int16_t>(tkr7300_CONFIG_SA_CENTER + analyser),
+                                                   read(tkr7300_channelBitRate_Q) / 8),
+                          0);
+        ASSERT_STATUS(run(reads[0]), 0) << nextError().text;
+        EXPECT_NEAR(levelOf(reads[0]), -88, 0.2);
+        EXPECT_NEAR(levelOf(reads[1]), -88, 0.2);
+    }
+}
+
 TEST_F(CapiSequence, NoModuleTakesTheTriggerOfAnother) {
     constexpr std::uint32_t kRefused = 0x80001225;
     const std::uint32_t level = reading(5, tkr7300_OPTION_LEVEL), optional = reading(10, tkr7300_OPTION_LEVEL);
-    const auto runs = [&](const std::vector<Part>& parts) { return run(compose(parts).front()); };
-    EXPECT_STATUS(runs({loops(1, {level, optional})}), kRefused);
-    EXPECT_STATUS(runs({loops(1, {optional}), loops(1, {level})}), kRefused);
-    EXPECT_STATUS(runs({loops(0, {optional}), loops(2, {level})}), 0);
+    const std::uint32_t move = made(tkr7300_createSeqBaseSegMove, 0);
+    // An analyser on the GPIB hears no line of the backplane.
+    for (const std::int16_t line : {9, 3}) {
+        ASSERT_STATUS(tkr7300_triggerPort(session, 5, line), 0);
+        for (const auto& [first, second] : {std::pair{level, optional}, {optional, level}})
+            EXPECT_STATUS(run(compose({loops(1, {first, move, second})}).front()), kRefused) << line;
+    }
 
-    // On a line of its own the first analyser still raises that of the second, which must be done by then.
-    ASSERT_STATUS(tkr7300_triggerPort(session, 5, 3), 0);
-    EXPECT_STATUS(tkr7300_setupSeq(session, compose({loops(1, {optional, level})}).front().sequence), 0);
-    EXPECT_STATUS(tkr7300_setupSeq(session, compose({loops(2, {optional, level})}).front().sequence), kRefused);
+    ASSERT_STATUS(tkr7300_triggerPort(session, 5, 8), 0); // cabled to BNC 1 it hears only its own
+    EXPECT_STATUS(tkr7300_setupSeq(session, compose({loops(1, {optional, move, level})}).front().sequence), 0);
 
     // A line may be given to a second module after the set-up.
     std::int32_t taa = 0;

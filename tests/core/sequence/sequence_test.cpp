@@ -62,7 +62,40 @@ TEST_F(CoreSequence, BothAnalysersMayShareTheirLineInOneRead) {
     CTestPrimitive* both = primitive(
         {module(Op::read, spectrumAnalyser, Option::level), module(Op::read, optSpectrumAnalyser, Option::level)});
     EXPECT_RAISES(sequence({segment(3, {both, move()}), segment(1, {both})})->setup(), 0);
-    EXPECT_RAISES(sequence({segment(2, {both, read(spectrumAnalyser, Option::level)})})->setup(), 0x80001225);
+    EXPECT_RAISES(sequence({segment(3, {both, move(), read(spectrumAnalyser, Option::level)})})->setup(), 0x80001225);
+}
+
+TEST_F(CoreSequence, AModuleTakesTheTriggerOfAnotherOnlyWhereItReadsTheSameThen) {
+    for (TestModule sharing : {parametric, gateOutput})
+        info(sharing)->setTrig(ModuleTrigLineType{1});
+    CTestPrimitive *own = read(), *foreign = read(gateOutput), *weaker = read(), *relative = read();
+    weaker->setTestParameter(Param::senseCurrent, -0.003);
+    relative->setTestParameterMode(Param::senseCurrent, false);
+    CTestPrimitive *sectored = read(parametric, Option::taa, true),
+                   *foreignSectored = read(gateOutput, Option::taa, true);
+    const struct {
+        const char* name;
+        CTestSequence* sequence;
+        std::uint32_t status;
+    } rows[] = {
+        {"only reads", sequence({segment(9, {own, foreign, own}), segment(1, {own, move()})}), 0},
+        {"no loops", sequence({segment(0, {foreign}), segment(2, {move(), own})}), 0},
+        {"a move", sequence({segment(1, {foreign, move()}), segment(1, {own})}), 0x80001225},
+        {"an erasure", sequence({segment(1, {foreign, erase(), own})}), 0x80001225},
+        {"a write", sequence({segment(1, {foreign, write(), own})}), 0x80001225},
+        {"another stimulus", sequence({segment(1, {foreign, weaker})}), 0x80001225},
+        {"a relative stimulus", sequence({segment(1, {foreign, relative})}), 0x80001225},
+        {"a pulse without a read", sequence({segment(1, {primitive({module(Op::move, gateOutput)}), own})}),
+         0x80001225},
+        {"the move comes after the second point", sequence({segment(2, {own, move(), foreign})}), 0},
+        {"but before the third", sequence({segment(3, {own, move(), foreign})}), 0x80001225},
+        {"the same sectors", sequence({segment(2, {foreignSectored, sectored})}, 2), 0},
+        {"other sectors", sequence({segment(1, {foreign, sectored})}, 2), 0x80001225},
+    };
+    for (const auto& [name, made, status] : rows) {
+        SCOPED_TRACE(name);
+        EXPECT_RAISES(made->setup(), status);
+    }
 }
 
 TEST_F(CoreSequence, NewLoopCountMustKeepTheseRules) {
