@@ -33,13 +33,16 @@ bool TriggerOperations::chkVxiMeasTriggerSupport() const {
 
 void TriggerOperations::triggerPort(std::int16_t instrument, std::int16_t line) {
     const InstrType type = getInstrType(instrument);
-    kSource.require(0 <= line && line <= kBnc2);
+    const bool goesBack = type == InstrType::none && line == kFormerLine;
+    kSource.require(goesBack || (0 <= line && line <= kBnc2));
     if (line == kMeasurementLine && chkVxiMeasTriggerSupport()) kSource.raise(tkr7300_ERROR_INV_TRIG_PORT);
     CTestModuleInfo& inSequences = moduleInfoOf(sequencer_, instrument);
 
+    const ModuleTrigLineType next = goesBack ? formerLine_ : ModuleTrigLineType{line};
     sequencer_.abort();
-    system_.setTriggerPort(type, ModuleTrigLineType{line});
-    inSequences.setTrig(ModuleTrigLineType{line});
+    if (type == InstrType::none) formerLine_ = inSequences.qryTrig();
+    system_.setTriggerPort(type, next);
+    inSequences.setTrig(next);
     sequencer_.updateAll();
 }
 

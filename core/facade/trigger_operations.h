@@ -46,6 +46,7 @@ private:
     SequencerContext& sequencer_;
     PositionSettings& position_;
     CTkr7300Ber& ber_;
+    ModuleTrigLineType formerLine_ = ModuleTrigLineType::none; // of instrument::kNone
 };
 
 } // namespace core

@@ -29,6 +29,10 @@ enum : std::int16_t {
 };
 }
 
+/// For triggerPort, in place of a line: gives kNone back what it had before its last change. That may be no line at
+/// all, which triggerPortQ can't tell from line 0.
+constexpr std::int16_t kFormerLine = -100;
+
 namespace pattern {
 enum : std::int16_t {
     kSelected = -1,

@@ -310,6 +310,14 @@ TEST_F(CapiSequence, NoModuleTakesTheTriggerOfAnother) {
     EXPECT_NEAR(std::get<0>(read(tkr7300_taa_Q)), 0.865e-3, 1e-5);
 }
 
+TEST_F(CapiSequence, AnImmediateTriggerLeavesNoLineToStepsThatHadNone) {
+    const std::uint32_t pulse = made(tkr7300_createSeqBaseSegMove, 7);
+    const Read write = compose({loops(1, {pulse, made(tkr7300_createSeqBaseSegWrite, -1, 0, 2)})}).front();
+    ASSERT_STATUS(run(write), 0);
+    ASSERT_STATUS(tkr7300_triggerImmediate(session, 5, 0, 1e-3), 0);
+    EXPECT_STATUS(run(write), 0) << "the first line is that of the data generator";
+}
+
 using CapiBench = BenchSession;
 
 TEST_F(CapiBench, ItIdentifiesAndTestsEachResource) {

@@ -29,9 +29,9 @@ CTriggerImmediateSeq::CTriggerImmediateSeq(CTkr7300MeasBase& meas, std::int16_t 
 
 // The line without an instrument belongs to the user's own sequences; it is only borrowed.
 void CTriggerImmediateSeq::run() {
-    const std::int16_t usersLine = answer(meas.core, &Core::triggerPortQ, instrument::kNone);
     meas.core.triggerPort(instrument::kNone, line_);
-    platform::followedBy([this] { CMeasSeq::run(); }, [&] { meas.core.triggerPort(instrument::kNone, usersLine); });
+    platform::followedBy([this] { CMeasSeq::run(); },
+                         [this] { meas.core.triggerPort(instrument::kNone, core::kFormerLine); });
 }
 
 } // namespace capi
