@@ -36,8 +36,8 @@ public:
     std::int32_t headAmpReadDcv_Q(double* volts) const { return system_.qryHeadAmpReadDcv(volts); }
 
     void outputState(bool on) {
-        const bool isCut = !on && system_.takeExpectedCut();
-        isCut ? idle().cutOutput() : idle().setOutputState(on);
+        CSysModule& system = idle();
+        !on && system.takeExpectedCut() ? system.cutOutput() : system.setOutputState(on);
     }
     std::uint16_t outputStateQ() const { return system_.qryOutputState(); }
     void outpFlipFlop(bool on) { idle().setOutpFlipFlop(on); }
