@@ -17,7 +17,7 @@ namespace {
 constexpr char kAck = 0x06;
 constexpr char kBell = 0x07;
 constexpr auto kLongestWait = 25s;
-constexpr std::uint32_t kReadTimeoutMs = 5000;
+constexpr std::uint32_t kReadTimeoutMs = CPmacLink::kReadTimeoutMs;
 constexpr std::uint32_t kQuietMs = 500; // silence that shows that the controller has said all
 constexpr std::uint32_t kBufferSize = 20480;
 
@@ -144,9 +144,10 @@ double CPmacLink::queryNumber(std::string_view text, std::chars_format format) {
     throw Failure{kInvalidAnswer};
 }
 
-std::string CPmacLink::readReply() {
+std::string CPmacLink::readReply(std::uint32_t silenceMs) {
     constexpr std::size_t kLongestLine = 255;
     std::lock_guard lock(mutex_);
+    const ReadTimeout silence(session_, silenceMs);
     std::string reply;
     Answer answer = awaitAnswer(Patience::read, [&reply](char c) {
         if (c != '\r' && c != '\n' && reply.size() <= kLongestLine) reply += c;

@@ -35,6 +35,7 @@ class CPmacLink {
 public:
     static constexpr std::size_t kLongestCommand = 250;
     static constexpr std::size_t kLongestReply = 250;
+    static constexpr std::uint32_t kReadTimeoutMs = 5000;
 
     /// What a question for a number does with any other answer. A driver can't take 0 for it: that would be a disk at
     /// rest, or a hub without size.
@@ -67,8 +68,9 @@ public:
     double queryNumber(std::string_view text) { return queryNumber(text, std::chars_format::general); }
     /// The whole part of the answer.
     std::int32_t queryWholeNumber(std::string_view text);
-    /// One reply without its line ends; empty when the controller refused, or sent more than 255 characters.
-    std::string readReply();
+    /// One reply without its line ends; empty when the controller refused, or sent more than 255 characters. Throws
+    /// kCommunication after so long a silence.
+    std::string readReply(std::uint32_t silenceMs = kReadTimeoutMs);
     /// For answers of many lines: all that comes before the next ACK. `tooLong` is thrown for more than `longest`
     /// characters, VI_ERROR_TMO after `limit`.
     std::string readListing(std::size_t longest, Status tooLong, platform::Clock::duration limit);

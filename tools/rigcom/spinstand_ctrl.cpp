@@ -69,10 +69,11 @@ const SpinstandType* typeIn(CPmacLink& link) {
 /// The spinstand whose clamped disk turns. Null also when the controller can't tell: it may be empty or half written,
 /// and must open to be repaired.
 const Family* turningSpinstand(CPmacLink& link) {
+    constexpr std::uint32_t kSilenceMs = 1000; // a dead line is not to hold up its user for longer
     for (int attempt = 0; attempt < 2; ++attempt) {
         try {
             link.write("M2"); // a query would insist on an answer
-            const std::string clamp = link.readReply();
+            const std::string clamp = link.readReply(kSilenceMs);
             if (clamp == "0") return nullptr;
             if (clamp.empty()) continue;
             const SpinstandType* type = typeIn(link);

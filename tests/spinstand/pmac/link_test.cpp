@@ -142,6 +142,14 @@ TEST_F(Link, HasPatienceWhileTheControllerStoresItsVariables) {
     EXPECT_EQ(failure([&] { link.command("P1=1"); }).first, kCommunication);
 }
 
+TEST_F(Link, WaitsForAReplyAsLongAsItIsTold) {
+    open("delay=3000");
+    for (const auto& [silenceMs, status] : {std::pair(1000U, kCommunication), {CPmacLink::kReadTimeoutMs, 0}}) {
+        link.write("I10");
+        EXPECT_EQ(failure([&] { link.readReply(silenceMs); }).first, status);
+    }
+}
+
 TEST_F(Link, TakesNoLateAnswerForTheNextOne) {
     open("delay=4900 set=P7=7,P8=8,P9=9");
     failure([&] { link.query("SAVE P7"); }); // answered after 6.9 s, given up after 5.5
