@@ -21,7 +21,7 @@ constexpr std::int16_t kBitsOfAHalfWave = 5;
 
 TrackProfile::Module::Module(const char* resource, Init init, Close close, ErrorMessage message)
     : resource_(resource), close_(close), message_(message) {
-    // The last argument resets the module. Beside a tkr7300 session it must be 0, or that session measures wrong.
+    // The second 1 resets the module. Beside a tkr7300 session it must be 0, or that session measures wrong.
     check(init(resource, 1, 1, &session_));
 }
 

@@ -147,7 +147,8 @@ int32_t vmxt7167_firstSyncPatt_Q(uint32_t session, int16_t* count, uint32_t* byt
 int32_t vmxt7167_syncPatt_Q(uint32_t session, int16_t* count, uint32_t* bytes);
 int32_t vmxt7167_updateState(uint32_t session);
 
-/* Triggers and gates. A point needs a trigger on both lines, so set the arm source, too. */
+/* Triggers and gates. Each point waits for a trigger on the arm line, and from then on for one on the trigger line.
+   One trigger does for both where the lines are the same: set both sources. */
 int32_t vmxt7167_trigSour(uint32_t session, int16_t source);
 int32_t vmxt7167_trigSour_Q(uint32_t session, int16_t* source);
 int32_t vmxt7167_armSour(uint32_t session, int16_t source);

@@ -30,7 +30,8 @@ int32_t vsp_revision_query(uint32_t session, char* driverRevision, char* firmwar
 int32_t vsp_idn_Q(uint32_t session, char* text1, char* text2, char* firmwareRevision, char* serialNumber);
 int32_t vsp_apiVersion_Q(uint32_t session, int32_t* version);
 
-/* Disk, tracks and head position. 0xBFFC0D83 says that there is no position now. */
+/* Disk, tracks and head position. No session opens unless the disk's diameter is 0.048, 0.065, 0.095 or 0.13.
+   0xBFFC0D83 says that there is no position now. */
 int32_t vsp_indexPolarity_Q(uint32_t session, int16_t* positive);
 int32_t vsp_diskSize_Q(uint32_t session, double* diskDiameter, double* hubRadius, double* diskRadius);
 int32_t vsp_dutType_Q(uint32_t session, int32_t* type);
@@ -57,7 +58,8 @@ int32_t vsp_diskClamp(uint32_t session, int16_t clamped);
 int32_t vsp_diskClamp_Q(uint32_t session, int16_t* clamped);
 
 /* Optional: head position. In spite of its name the resolution is a factor: how far the fine positioner moves for an
-   offset of 1 across the track. It is 1 without the function. The call-back tells that it has changed. */
+   offset of 1 across the track. The system asks for it after each move, and takes 1 without the function. It does not
+   use the call-back. */
 typedef void (*vsp_ResolutionChangeCallback)(uint32_t session, void* userData);
 int32_t vsp_headPosition(uint32_t session, double radius, double skew);
 int32_t vsp_homePos(uint32_t session);

@@ -16,7 +16,8 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-/* The list holds at most 50 drivers. A listing fills 50 buffers of 256 characters, a file name one of 1024. */
+/* A plug-in "own.dll" is the file libown.so in the suite's `lib`, or in the directory that is given with the name. The
+   list holds at most 50 drivers. A listing fills 50 buffers of 256 characters, a file name one of 1024. */
 int32_t vsputil_addDriver(const char* name, const char* file);
 int32_t vsputil_deleteDriver(const char* name);
 int32_t vsputil_spinstandList_Q(char** names, int32_t* count);

@@ -22,7 +22,7 @@ std::size_t checkedGridPoints(double length, double interval) {
     const auto points = static_cast<std::size_t>(count);
     // Up to three numbers a point are held at a time. They are asked for at once before any is used: what is too much
     // fails here, while memory that runs out piece by piece makes the system end the process. The C library also takes
-    // the size as a hint to keep that much for the next call, which saves a quarter of the time of a long record.
+    // the size as a hint to keep that much for the next call, which saves much of the time of a long record.
     ::operator delete(::operator new(3 * points * sizeof(double)));
     return points;
 }

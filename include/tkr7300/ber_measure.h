@@ -168,8 +168,8 @@ int32_t tkr7300_BER_udsState(uint32_t session, int16_t on);
 int32_t tkr7300_BER_udsState_Q(uint32_t session, int16_t* on);
 
 /* Fields of 1 to 16 channel IC registers as a parameter of a segment: one setting, a sweep, or a list in which each
-   of the points has count entries in every array. They reach only a step that has register entries of its own: one
-   relative entry of address -1 and three zeros follows the segment's, the fields of any other are added to them. A
+   of the points has count entries in every array. They reach only a step with relative entries of its own: one of
+   address -1 and three zeros follows the segment's; any other is added to them, address and bits as well as value. A
    Point query gives the length of the arrays that the query after it fills, registers times points. */
 int32_t tkr7300_BER_seqSegRegister(uint32_t session, uint32_t segment, int16_t count, const int32_t* addresses,
                                    const int32_t* msbs, const int32_t* lsbs, const int32_t* values);

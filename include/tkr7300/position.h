@@ -67,8 +67,8 @@ int32_t tkr7300_positionControlMarkProfile_Q(uint32_t session, int16_t* points, 
    signal, which is their ratio in dB. When that tells no position it gives the first three and answers
    tkr7300_ERROR_DATA_CORRUPT.
 
-   The marks lie on the compensation pattern. Write that again after them: else its next position error is false by up
-   to 55 nm. */
+   At first the marks lie on the compensation pattern: what was written last is right, the other gives false positions
+   with status 0. To use both, let the marks' delays begin behind the pattern's aperture, and write the pattern last. */
 int32_t tkr7300_writePositionControlMark(uint32_t session);
 int32_t tkr7300_executePositionControlComp(uint32_t session);
 int32_t tkr7300_positionControlMarkProfileData_Q(uint32_t session, int16_t* points, double* offsets,

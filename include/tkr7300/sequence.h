@@ -49,8 +49,8 @@ enum {
 enum {
     tkr7300_CONFIG_SA_CENTER = 0,
     tkr7300_CONFIG_SA_LEVEL_BAND_WIDTH = 1, /* 3000 to 100000 */
-    /* The pattern's bit rate and its bits, at least 2. The oscilloscope takes waveOverSampleRate samples a bit and
-       waveAverage such patterns; tkr7300_sampCloc_Q gives the clock that it has. */
+    /* The pattern's bit rate and its bits, at least 2. The oscilloscope takes waveAverage such patterns, with
+       waveOverSampleRate samples a bit or more: its clock after the run is that of tkr7300_sampCloc_Q. */
     tkr7300_CONFIG_SAMPLE_RATE = 2,
     tkr7300_CONFIG_SAMPLE_COUNT = 3,
     tkr7300_CONFIG_SENSE_POLARITY = 4, /* 0 to 2 */

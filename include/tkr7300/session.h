@@ -42,8 +42,8 @@ enum {
    resource, here and in the functions below; after a failure it tells which resource failed. Close a session
    whenever the handle is not 0.
 
-   Only one session of a process may have a K7840: opening another cuts off the first, whose head stays on the turning
-   disk. */
+   Only one session of a process may have a K7840: opening another cuts off the first. If that was on another K7840, its
+   head stays on the turning disk. */
 int32_t tkr7300_init(int16_t count, const char* const* resources, int32_t* statuses, uint32_t* session);
 
 /* Ends the session, also when it reports a failure; here statuses may be null. If the spinstand has not answered a

@@ -11,8 +11,8 @@ extern "C" {
 
 /* A waveform is resampled to at least 4 samples a bit and averaged over at least 3 periods of its pattern. It begins
    a delay after the trigger. Take so many samples a bit that a pulse has two in its width: at 50 Mbit/s, the first 4
-   make 5.5 ns of a pulse of 2.0 ns, and 20 read it right. The memory limits the samples of all periods together, the
-   clock of 1 GHz the bit rate: to 250 Mbit/s with 4 samples a bit. */
+   make 5.5 ns of a pulse of 2.0 ns, and 20 read it right. The memory limits the samples of all periods together, with
+   20 a bit to 8 periods of the first pattern; the clock of 1 GHz limits the bit rate, with 4 a bit to 250 Mbit/s. */
 int32_t tkr7300_waveOverSampleRate(uint32_t session, int32_t samplesPerBit);
 int32_t tkr7300_waveOverSampleRate_Q(uint32_t session, int32_t* samplesPerBit);
 int32_t tkr7300_waveAverage(uint32_t session, int32_t periods);
