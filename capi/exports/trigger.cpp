@@ -3,6 +3,8 @@
 #include "capi/call.h"
 #include "capi/meas/jobs/immediate_trigger.h"
 
+#include <algorithm>
+
 using namespace capi;
 
 namespace {
@@ -58,7 +60,8 @@ int32_t tkr7300_triggerGateTime_Q(uint32_t session, int16_t sectors, double* sec
 }
 
 int32_t tkr7300_triggerPort(uint32_t session, int16_t module, int16_t line) {
-    return call(session, &Core::triggerPort, module, line);
+    // Below -1 lies core::kFormerLine, which is for the immediate trigger alone.
+    return call(session, &Core::triggerPort, module, std::max<int16_t>(line, -1));
 }
 int32_t tkr7300_triggerPort_Q(uint32_t session, int16_t module, int16_t* line) {
     return call(session, &Core::triggerPortQ, module, line);

@@ -316,6 +316,7 @@ TEST_F(CapiSequence, AnImmediateTriggerLeavesNoLineToStepsThatHadNone) {
     ASSERT_STATUS(run(write), 0);
     ASSERT_STATUS(tkr7300_triggerImmediate(session, 5, 0, 1e-3), 0);
     EXPECT_STATUS(run(write), 0) << "the first line is that of the data generator";
+    EXPECT_STATUS(tkr7300_triggerPort(session, 7, -100), 0x80001003) << "its way back is not the user's";
 }
 
 using CapiBench = BenchSession;
