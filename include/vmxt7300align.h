@@ -7,7 +7,8 @@
    wai, storeData and postProcess.
 
    Every function returns 0 or a status of tkr7300.h or tkr7840.h. Lengths are metres, angles degrees, stage counts
-   0.1 um; texts need room for 256 bytes. One thread calls at a time, but any may abort, wait and ask for results. */
+   0.1 um; texts need room for 256 bytes. One thread calls at a time, but any may abort, wait and ask for results. Only
+   an error call-back must not init, close, abort or wait: it may hold up the very work whose end these await. */
 #pragma once
 
 #include <stdint.h>
