@@ -79,7 +79,7 @@ void CDriveManager::finishUnload() {
     if (!eventSink_) return;
     eventSink_->finishSwitchingOff(system_);
     // A driver tells of no unload when the head is at home already, nor after a fault that has cost it its state.
-    if (!isHeadOnDisk() && (system_.isOutputLost() || system_.qryOutputState() != 0)) system_.setOutputState(0);
+    if (!isHeadOnDisk() && (system_.isOutputLost() || system_.qryOutputState() != 0)) eventSink_->switchOff(system_);
 }
 
 bool CDriveManager::selfTest(std::string& message) {

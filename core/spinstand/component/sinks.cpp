@@ -35,12 +35,14 @@ HRESULT CSsEventSink::OnSsEvent(ISpinstand*, SsEventType event) {
             if (offIsOwed_ || (system.qryOutputState() != 0) != on) system.setOutputState(on);
             offIsOwed_ = false;
         };
-        undoingOnFailure(follow, [&] {
-            offIsOwed_ = true;
-            finishSwitchingOff(system);
-        });
+        undoingOnFailure(follow, [&] { switchOff(system); });
         return S_OK;
     });
+}
+
+void CSsEventSink::switchOff(CSysModule& system) {
+    offIsOwed_ = true;
+    finishSwitchingOff(system);
 }
 
 void CSsEventSink::finishSwitchingOff(CSysModule& system) {

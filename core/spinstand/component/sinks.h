@@ -33,6 +33,8 @@ class CSsEventSink final : public interfaces::Object<interfaces::ISsEvent>, publ
 public:
     using SystemLink::SystemLink;
     interfaces::HRESULT OnSsEvent(interfaces::ISpinstand* source, interfaces::SsEventType event) override;
+    /// Should this fail, the next event or finishSwitchingOff() sends the currents' state again.
+    void switchOff(CSysModule& system);
     /// A driver goes on with its unload whatever the sink answers. If the currents may still be on, this switches them
     /// off, or throws.
     void finishSwitchingOff(CSysModule& system);

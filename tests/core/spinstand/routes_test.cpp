@@ -286,6 +286,11 @@ TEST_P(CoreDrive, OffTakesTheCurrentsAlsoFromAHeadAtHome) {
         (system->*off)(0);
         EXPECT_EQ(ask(&Core::outputStateQ), 0);
     }
+    system->outputState(1);
+    rig::instrument(kHeadInterface)->fail(rig::Fault::refuse, "dsp 250 0");
+    EXPECT_NE(test::statusThrownBy([&] { system->driveState(0); }), 0);
+    switchOn();
+    EXPECT_STATUS(run(), 0);
 }
 
 TEST_P(CoreDriveToRadius, LoadsAndMovesWhereItIsTold) {
