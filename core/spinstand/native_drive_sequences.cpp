@@ -194,8 +194,7 @@ void CTkr7300Drv::headLoad(uint16_t load, uint16_t immediate) {
     } else if (load) {
         undoingOnFailure([&] { headLoadSeq(); }, [&] { headLoad(0, 0); });
     } else if (immediate) {
-        switchCurrents(false);
-        system_->setHeadLoad(0, kPresentSpeed);
+        followedBy([&] { switchCurrents(false); }, [&] { system_->setHeadLoad(0, kPresentSpeed); });
     } else {
         const auto countAsOff = [&] { driveOn_ = false; }; // the head may be down, without its currents
         undoingOnFailure([&] { headUnloadSeq(); }, [&] { undoingOnFailure([&] { rescueHead(); }, countAsOff); });

@@ -372,6 +372,16 @@ TEST_F(CoreDriveOnAdapter, FaultOfTheSpinstandMarksTheDriveOffAndMovesNothing) {
     EXPECT_NEAR(radius(), 0.0455, kNear);
 }
 
+TEST_F(CoreDriveOnAdapter, AHeadWhoseCurrentsWillNotGoOffIsLiftedFromADiskThatRunsDown) {
+    ASSERT_NO_FATAL_FAILURE(open(kRoutes[0]));
+    switchOn();
+    const auto controller = rig::instrument<rig::MotionController>(kSpinstand);
+    controller->set("M13", 0); // the shroud
+    rig::instrument(kHeadInterface)->fail(rig::Fault::timeOut, "dsp 250 0");
+    EXPECT_NE(test::statusThrownBy([&] { system->spindleSpeed(7200); }), 0);
+    EXPECT_FALSE(controller->head().isLowered && controller->head().isOverDisk);
+}
+
 using CoreDriveOnPlugIn = OnRoute;
 
 TEST_F(CoreDriveOnPlugIn, TellsItsOwnErrorsInItsOwnWords) {
