@@ -37,7 +37,8 @@ public:
 
     void outputState(bool on) {
         CSysModule& system = idle();
-        !on && system.takeExpectedCut() ? system.cutOutput() : system.setOutputState(on);
+        if (!on && system.takeExpectedCut()) return system.cutOutput();
+        system.setOutputState(on);
     }
     std::uint16_t outputStateQ() const { return system_.qryOutputState(); }
     void outpFlipFlop(bool on) { idle().setOutpFlipFlop(on); }
