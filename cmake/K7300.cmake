@@ -115,6 +115,7 @@ endfunction()
 function(k7300_uses_widgets)
     foreach(target ${ARGN})
         target_link_libraries(${target} PRIVATE widgets)
+        target_compile_options(${target} PRIVATE -fPIC) # as these were made; not every Qt adds it
         target_precompile_headers(${target} REUSE_FROM widgets)
         set_target_properties(${target} PROPERTIES USES_WIDGETS ON)
     endforeach()

@@ -1,5 +1,6 @@
 #include "wave/spline.h"
 
+#include <cstdint>
 #include <limits>
 
 namespace tracefold {

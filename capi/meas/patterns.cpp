@@ -150,7 +150,7 @@ void OptionalPatterns::updateAbsolutePolarityDefaultPattern(bool force) {
     isolatedPulseLength_ = -1;
     std::string text(2 * length, '0');
     for (int position : {0, length - 1, +length, length + 1})
-        if (position < 2 * length) text[position] = '1';
+        if (0 <= position && position < 2 * length) text[position] = '1';
     core_.optUserPattern((*this)[OptPatternKind::absolutePolarity], core::kBinaryText, 2 * length, text.c_str(),
                          length);
     isolatedPulseLength_ = length;

@@ -16,7 +16,7 @@ TEST(CoreStatusMerge, GravestStays) {
         {0x80001118, 0x80001107, 0x80001118}, {0x80001109, 0x80001118, 0x80001109},
         {0x80001118, 0x80001109, 0x80001118}, {0x80001003, 0x80001113, 0x80001113},
     };
-    for (auto [first, second, expected] : cases) {
+    for (const auto& [first, second, expected] : cases) {
         std::int32_t merged = 0;
         accumlateStatus(merged, static_cast<std::int32_t>(first));
         accumlateStatus(merged, static_cast<std::int32_t>(second));
