@@ -137,8 +137,8 @@ std::string CPmacLink::query(std::string_view text) {
     throw Failure{kCommunication};
 }
 
-double CPmacLink::queryNumber(std::string_view text, std::chars_format format) {
-    if (noNumber_ == NoNumber::isZero) return leadingNumber(query(text), format).value_or(0);
+double CPmacLink::queryNumber(std::string_view text, std::chars_format format, NoNumber noNumber) {
+    if (noNumber == NoNumber::isZero) return leadingNumber(query(text), format).value_or(0);
     for (int attempt = 0; attempt < 2; ++attempt)
         if (const auto number = onlyNumber(query(text))) return *number;
     throw Failure{kInvalidAnswer};
@@ -265,11 +265,9 @@ void CPmacLink::setVariableReal(Variable variable, double value) {
     require(name(variable) + '=' + realText(value));
 }
 
-std::int32_t CPmacLink::getVariable(Variable variable) { return queryWholeNumber(name(variable)); }
-
-std::int32_t CPmacLink::queryWholeNumber(std::string_view text) {
+std::int32_t CPmacLink::queryWholeNumber(std::string_view text, NoNumber noNumber) {
     using Limits = std::numeric_limits<std::int32_t>;
-    const double whole = std::trunc(queryNumber(text, std::chars_format::fixed));
+    const double whole = std::trunc(queryNumber(text, std::chars_format::fixed, noNumber));
     return static_cast<std::int32_t>(std::clamp<double>(whole, Limits::min(), Limits::max()));
 }
 

@@ -65,9 +65,9 @@ public:
     void write(std::string_view text);
     /// Asks again while the answer is empty, for up to 25 s.
     std::string query(std::string_view text);
-    double queryNumber(std::string_view text) { return queryNumber(text, std::chars_format::general); }
+    double queryNumber(std::string_view text) { return queryNumber(text, std::chars_format::general, noNumber_); }
     /// The whole part of the answer.
-    std::int32_t queryWholeNumber(std::string_view text);
+    std::int32_t queryWholeNumber(std::string_view text) { return queryWholeNumber(text, noNumber_); }
     /// One reply without its line ends; empty when the controller refused, or sent more than 255 characters. Throws
     /// kCommunication after so long a silence.
     std::string readReply(std::uint32_t silenceMs = kReadTimeoutMs);
@@ -85,7 +85,10 @@ public:
     /// Passes over a refusal. For what is awaited anyway, and for steps of stopping, behind which others must follow.
     void request(Variable variable, std::int32_t value);
     /// The whole part of the value.
-    std::int32_t getVariable(Variable variable);
+    std::int32_t getVariable(Variable variable) { return getVariable(variable, noNumber_); }
+    std::int32_t getVariable(Variable variable, NoNumber noNumber) {
+        return queryWholeNumber(name(variable), noNumber);
+    }
     double getVariableReal(Variable variable);
 
 protected:
@@ -96,7 +99,8 @@ private:
     enum class Answer { ack, bell };
     enum class Patience { read, whole }; // which time-out ends the wait: that of one byte, or only the 25 s for all
     bool command(std::string_view text, Patience patience);
-    double queryNumber(std::string_view text, std::chars_format format);
+    double queryNumber(std::string_view text, std::chars_format format, NoNumber noNumber);
+    std::int32_t queryWholeNumber(std::string_view text, NoNumber noNumber);
     char readByte();
     void dropLateAnswers();
     void send(std::string_view text);

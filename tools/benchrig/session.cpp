@@ -29,14 +29,18 @@ bool Session::openSerial(std::optional<std::int16_t> type) {
 
 void Session::closeSerial() {
     if (handle_ == 0) return;
+    if (!maySpindleTurn_ || stopDisk()) rigcom_.call(&Rigcom::rigcomSerialClose, handle_);
+    handle_ = 0;
+}
+
+bool Session::stopDisk() {
     const auto tryTwice = [this](auto function, auto... arguments) {
-        if (rigcom_.call(function, handle_, arguments...) != 0) rigcom_.call(function, handle_, arguments...);
+        const std::int32_t status = rigcom_.call(function, handle_, arguments...);
+        return status == 0 ? status : rigcom_.call(function, handle_, arguments...);
     };
-    if (maySpindleTurn_) { // also under a head that can't be lifted: a loose disk would be the greater harm
-        tryTwice(&Rigcom::rigcomHeadLoadStatus, 0);
-        tryTwice(&Rigcom::rigcomSpindleStatus, 0, 0, 0);
-    }
-    rigcom_.call(&Rigcom::rigcomSerialClose, std::exchange(handle_, 0));
+    if (tryTwice(&Rigcom::rigcomHeadLoadStatus, 0) == spinstand::kCommunication) return false; // the line is dead
+    // Also under a head that can't be lifted: a loose disk would be the greater harm.
+    return tryTwice(&Rigcom::rigcomSpindleStatus, 0, 0, 0) == 0;
 }
 
 bool Session::restoreData(const std::string& file) {

@@ -47,7 +47,8 @@ public:
 
     /// Tries the ports 1 to 4; without a type the controller is asked for it. False when the type is unknown.
     bool openSerial(std::optional<std::int16_t> type);
-    /// Stops a spindle that may turn: closing resets the controller, which opens the clamp.
+    /// Stops a spindle that may turn: closing resets the controller, which opens the clamp. Under a disk that does not
+    /// stop the program leaves without the reset, and the next start stops the disk.
     void closeSerial();
     /// The operator has ended the program in a report: the session is closed, and calls do nothing.
     bool isAborted() const { return isAborted_; }
@@ -136,6 +137,8 @@ private:
         Value value{};
         return call(function, &value, arguments...) ? std::optional(value) : std::nullopt;
     }
+    /// Lifts the head first. False when the disk may turn on.
+    bool stopDisk();
     /// True for 0.
     bool reportError(std::int32_t status, const char* advice = "");
 

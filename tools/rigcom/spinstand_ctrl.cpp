@@ -53,10 +53,13 @@ void await(Clock::duration limit, Done done) {
     if (!platform::pollUntil(limit, done, 200ms)) throw Failure{kTimeout};
 }
 
-bool isAtRest(CPmacLink& link, const Family& family) {
-    const std::int32_t velocity = link.getVariable(family.spindleVelocity);
-    return -kRestingVelocity <= velocity && velocity <= kRestingVelocity;
+/// A damaged answer is no disk at rest.
+std::int32_t velocityOf(CPmacLink& link, const Family& family) {
+    return link.getVariable(family.spindleVelocity, CPmacLink::NoNumber::fails);
 }
+
+bool isResting(std::int32_t velocity) { return -kRestingVelocity <= velocity && velocity <= kRestingVelocity; }
+bool isAtRest(CPmacLink& link, const Family& family) { return isResting(velocityOf(link, family)); }
 
 /// Null when the controller names none.
 const SpinstandType* typeIn(CPmacLink& link) {
@@ -253,9 +256,9 @@ void CSpinstandCtrl::stopSpindle() {
 }
 
 void CSpinstandCtrl::spindleStatus_Q(std::int16_t* direction, std::int32_t* velocity, std::int16_t* running) {
-    spindleAvgVel_Q(velocity);
+    *velocity = velocityOf(link_, family());
     *direction = spindleDirection_;
-    *running = *velocity > kRestingVelocity || *velocity < -kRestingVelocity;
+    *running = !isResting(*velocity);
 }
 
 void CSpinstandCtrl::homingStart(std::int16_t axis) {

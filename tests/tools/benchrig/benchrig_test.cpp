@@ -43,6 +43,15 @@ protected:
         turnTo(tab);
     }
 
+    /// With nothing that asks the controller by itself, and a "Yes" for the exit.
+    void startTurning() {
+        startAt("Diagnostic");
+        willAnswer({"15000", "Yes"});
+        click(*main, "Spindle Start");
+        turnTo("S/S Data");
+        takeTraffic();
+    }
+
     QTabBar& tabs() { return *main->findChild<QTabBar*>(); }
     void pressHidden(Qt::KeyboardModifiers keys) { click(find(*main, "lbHide"), Qt::RightButton, keys); }
     void turnTo(const std::string& tab) { clickTab(tabs(), tab); }
@@ -276,6 +285,24 @@ TEST_F(Benchrig, TheExitLiftsTheHeadAndStopsTheSpindleBeforeItsReset) {
     }
 }
 
+TEST_F(Benchrig, TheExitLeavesADiskClampedThatDoesNotStop) {
+    startTurning();
+    machine->set("M595", 15000);
+    machine->damageAnswers("M595", 1);
+    main->close();
+    EXPECT_THAT(takeTraffic(), testing::AllOf(HasSubstr("M4=0|I576=1000|#5J/|M595"), Not(HasSubstr("$$$"))));
+    EXPECT_EQ(machine->value("M12"), 1);
+    EXPECT_EQ(takeBoxes().size(), 2U);
+}
+
+TEST_F(Benchrig, TheExitDoesNotWaitLongForADeadLine) {
+    startTurning();
+    machine->pullCableAfter(0);
+    main->close();
+    EXPECT_EQ(takeTraffic(), "M4=0|M4=0");
+    EXPECT_EQ(takeBoxes().size(), 2U);
+}
+
 TEST_F(Benchrig, TheStatusWindowStandsBesideTheMainOneAsFarAsTheScreenGoes) {
     start();
     const QRect screen = main->screen()->availableGeometry();
@@ -446,6 +473,7 @@ TEST_F(Benchrig, NoticesASpindleThatADirectCommandHasStarted) {
         type(find<QLineEdit>(*main, "Command"), command);
         click(*main, "Send Command");
         EXPECT_TRUE(await([&] { return machine->value("M595") <= velocity; }));
+        machine->damageAnswers("M595", 1);
         turnTo("S/S Data");
         return offers("Backup");
     };
