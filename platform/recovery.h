@@ -42,6 +42,12 @@ void undoingOnFailure(Step&& step, Undo&& undo) {
     }
 }
 
+/// Runs a step, and once more when it fails. The first error goes on also when the second try succeeds.
+template <typename Step>
+void tryTwice(Step&& step) {
+    undoingOnFailure(step, step);
+}
+
 /// Runs a step, then `after` on every path.
 template <typename Step, typename After>
 void followedBy(Step&& step, After&& after) {

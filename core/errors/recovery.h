@@ -13,6 +13,7 @@ namespace core {
 using platform::FirstError;
 using platform::followedBy;
 using platform::ignoreErrors;
+using platform::tryTwice;
 using platform::undoingOnFailure;
 
 /// Runs a step whose failures with one of these codes do no harm.

@@ -323,7 +323,7 @@ void CTkr7300Drv::moveAtRampVelocity(void (CTkr7300Drv::*move)()) {
             system_->setSsHeadPositionVelocity(rampVelocity_);
             (this->*move)();
         },
-        [&] { undoingOnFailure(putBack, putBack); }); // or the next load would take the ramp's for the usual one
+        [&] { tryTwice(putBack); }); // or the next load would take the ramp's for the usual one
 }
 
 void CTkr7300Drv::headUnloadSeq() {

@@ -46,7 +46,7 @@ void CVmxt7154::close() {
         if (isLast) irqStat(false);
     };
     // Nobody can call again, so it is tried twice. The session closes all the same.
-    platform::ignoreErrors([&] { platform::undoingOnFailure(leave, leave); });
+    platform::ignoreErrors([&] { platform::tryTwice(leave); });
 }
 
 void CVmxt7154::reset() {

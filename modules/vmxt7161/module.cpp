@@ -27,7 +27,7 @@ void CVmxt7161::close() {
     CVmxt716x::close();
     // Nobody can call again, so it is tried twice. The session closes all the same.
     const auto abort = [this] { sequencer_.aborOwn(); };
-    platform::ignoreErrors([&] { platform::undoingOnFailure(abort, abort); });
+    platform::ignoreErrors([&] { platform::tryTwice(abort); });
 }
 
 void CVmxt7161::reset() {

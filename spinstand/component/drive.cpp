@@ -58,7 +58,7 @@ void CDrive::UnloadHead() {
     const auto park = [&] {
         if (!stage.IsAtHome()) return leaveSpeedOf(settings.unload);
         // Tried twice: at home no further unload comes that would take the disk off the unload's speed.
-        platform::undoingOnFailure([&] { GoHomeState(); }, [&] { GoHomeState(); });
+        platform::tryTwice([&] { GoHomeState(); });
     };
     moving([&] { platform::followedBy(unload, park); });
 }

@@ -72,7 +72,7 @@ void CLoadSequence::slide(void (CPositionController::*move)(), double normalSpee
     };
     // Tried twice, since the next slide would take the ramp's speed for the normal one.
     const auto putBack = [&] { stage.SetStageSpeed(normalSpeed); };
-    platform::followedBy(slowly, [&] { platform::undoingOnFailure(putBack, putBack); });
+    platform::followedBy(slowly, [&] { platform::tryTwice(putBack); });
 }
 
 void CLoadSequence::Unload(bool wasLoadedInOrder) {

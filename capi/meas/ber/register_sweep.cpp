@@ -47,8 +47,7 @@ void RegisterSweep::run() {
     };
     // Tried twice, since the next sweep would take for the user's what it finds.
     const auto putBack = [&] { restore(saved); };
-    resumingAdaptiveRegisters(
-        meas.core, [&] { platform::followedBy(sweep, [&] { platform::undoingOnFailure(putBack, putBack); }); });
+    resumingAdaptiveRegisters(meas.core, [&] { platform::followedBy(sweep, [&] { platform::tryTwice(putBack); }); });
     steps_ = std::move(steps);
 }
 

@@ -64,7 +64,7 @@ private:
     /// Tried twice, since the next run would take for the user's what it finds.
     template <typename Step>
     static void putBack(core::FirstError& first, const Step& step) {
-        first.attempt([&] { core::undoingOnFailure(step, step); });
+        first.attempt([&] { core::tryTwice(step); });
     }
 
     Core& core_;
