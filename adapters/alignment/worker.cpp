@@ -79,6 +79,8 @@ void Worker::abortWorker() {
 void Worker::stop() {
     Lock lock(mutex_);
     stop(lock);
+    hasEnded_ = true;
+    changed_.notify_all();
 }
 
 // The work may have looked at the request just before it came, and begin a measurement just after the interruption.

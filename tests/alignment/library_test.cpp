@@ -360,6 +360,14 @@ TEST_F(AlignmentLibrary, ALaterInitEndsTheFormerSessionWithItsWorker) {
     EXPECT_STATUS(vmxt7300align_reset(session), 0);
 }
 
+TEST_F(AlignmentLibrary, ALaterInitEndsAWaitForATuningThatNeverBegan) {
+    ASSERT_STATUS(init(), 0);
+    auto waiting = std::async(std::launch::async, vmxt7300align_wai, session, 600'000);
+    EXPECT_STATUS(vmxt7300align_abort(session), 0xBFFF0030) << "after 5 s: the other thread waits by now";
+    EXPECT_STATUS(init(), 0);
+    EXPECT_STATUS(waiting.get(), 0);
+}
+
 TEST_F(AlignmentLibrary, OfTwoInitsAtOnceOneSessionStays) {
     prepareInstallation();
     std::uint32_t sessions[2] = {};
