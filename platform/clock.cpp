@@ -1,7 +1,9 @@
 #include "platform/clock.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
+#include <cstring>
 #include <thread>
 
 namespace platform {
@@ -16,7 +18,8 @@ constexpr Clock::duration kLongest = std::chrono::hours(24 * 365);
 double timeScale() {
     static const double scale = [] {
         const char* text = std::getenv("K7300_TIME_SCALE");
-        double value = text ? std::strtod(text, nullptr) : 1.0;
+        double value = 1.0;
+        if (text) std::from_chars(text, text + std::strlen(text), value); // a period in every locale
         return value >= 1e-6 && value <= 1e6 ? value : 1.0;
     }();
     return scale;

@@ -3,8 +3,13 @@
 #include "modules/vmxt7167/commands.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <array>
+#include <charconv>
+#include <cmath>
 #include <cstdio>
+#include <iterator>
+#include <string>
 
 namespace modules::k7167 {
 
@@ -24,6 +29,14 @@ enum TestCode : std::int32_t { kPassed = 0, kWrongVoltage = -4, kSkipped = -5 };
 constexpr std::size_t kReportLines = 32;
 constexpr std::int16_t kKnownMemTests = 0x3; // bits of a selection
 
+/// What "% 5.1f" gives, but with a period in every locale: programs read these lines.
+std::string voltageText(double volts) {
+    char digits[320]; // the longest double has 309 digits before the point
+    std::string text(digits, std::to_chars(digits, std::end(digits), volts, std::chars_format::fixed, 1).ptr);
+    if (!std::signbit(volts)) text.insert(0, 1, ' ');
+    return text.insert(0, 5 - std::min<std::size_t>(text.size(), 5), ' ');
+}
+
 } // namespace
 
 /// The results of the last self test, a line for each.
@@ -42,9 +55,8 @@ Diagnostics::SelfTestReport Diagnostics::selfTestReport(const char* text) {
         std::string line = code == kPassed ? "PASS : " : code == kSkipped ? "SKIP : " : "FAIL : ";
         line += kSelfTests[i].name;
         if (kSelfTests[i].hasVoltage) {
-            char volts[32];
-            std::snprintf(volts, sizeof volts, " : % 5.1fV", list.popReturnValue<double>());
-            line += code == kPassed || code == kWrongVoltage ? volts : " : -----V";
+            const double volts = list.popReturnValue<double>();
+            line += " : " + (code == kPassed || code == kWrongVoltage ? voltageText(volts) : "-----") + 'V';
         }
         report.lines.push_back(std::move(line));
     }
