@@ -3,10 +3,10 @@
 #include "rig/bus/pseudo_terminal.h"
 #include "rig/motion/motion_controller.h"
 #include "tests/support/environment.h"
+#include "tests/support/program.h"
 
 #include <gmock/gmock.h>
 
-#include <cstdio>
 #include <cstdlib>
 #include <memory>
 #include <string>
@@ -16,13 +16,7 @@ namespace {
 // Bytes need time of their own on a tty, so time runs less fast than in other tests.
 [[gnu::constructor(101)]] void slowDown() { setenv("K7300_TIME_SCALE", "0.1", 0); }
 
-std::string outputOfTour() {
-    std::unique_ptr<std::FILE, int (*)(std::FILE*)> program(popen(TOUR " spinstand 2>&1", "r"), pclose);
-    std::string output;
-    for (int c; (c = std::fgetc(program.get())) != EOF;)
-        output += static_cast<char>(c);
-    return output;
-}
+std::string outputOfTour() { return test::runProgram(TOUR, {"spinstand"}).output; }
 
 TEST(DriversTour, SeeksTheSameTracksOnARealLine) {
     test::Environment environment;
