@@ -70,7 +70,11 @@ int32_t tkr7300_BER_autoRangeChannelQuality(uint32_t session);
    the track and its neighbours for each point, 2 only reads. The rate is error bytes * bits for each wrong byte / the
    bits of the sectors that were counted, or 1 without any. Counts stop at 2147483647. Further errors are the bursts.
    With the compensation pattern of position.h switched on, the head is put back on the track before each write and
-   read; type 0 then takes a new reference of the pattern. */
+   read; type 0 then takes a new reference of the pattern.
+
+   The band does not reach the neighbours that a 747 curve or a squeeze has left, perhaps for the head before. Beside
+   them the rate is 3e-6 in place of 1e-6, and the off-track capability half as wide: call tkr7300_eraseBand over them
+   first. */
 int32_t tkr7300_BER_measureBer(uint32_t session, int16_t seqType, int16_t averages);
 int32_t tkr7300_BER_setupBer(uint32_t session, int16_t seqType, int16_t averages, int32_t* handle);
 int32_t tkr7300_BER_ber_Q(uint32_t session, double* ber, int32_t* errorBytes, int32_t* sectorsRead,

@@ -127,7 +127,8 @@ int32_t tkr7300_stabilityAbsStatistic_Q(uint32_t session, int16_t dataType, doub
 int32_t tkr7300_baselinePoppingConfig(uint32_t session, double frequency);
 int32_t tkr7300_baselinePoppingConfig_Q(uint32_t session, double* frequency);
 
-/* The level at each of 1 to 101 sense stimuli, as a multiple of that at the session's own. Nothing is written. */
+/* The level at each of 1 to 101 sense stimuli, as a multiple of that at the session's own. Nothing is written: erase
+   the track first, as for popcorn noise. */
 int32_t tkr7300_measureBaselinePopping(uint32_t session, int16_t points, const double* stimuli);
 int32_t tkr7300_setupBaselinePopping(uint32_t session, int16_t points, const double* stimuli, int32_t* handle);
 int32_t tkr7300_baselinePoppingData_Q(uint32_t session, double* ratios);
@@ -146,7 +147,8 @@ int32_t tkr7300_shnrWriteModeConfig_Q(uint32_t session, int16_t* writeMode);
 
 /* At 1 to 101 sense stimuli and as many track offsets, with 1 to 50 averages; at most 500 reads in all. The reference
    of a stimulus is its level without a write. `shnr_Q` gives the point with the largest ratio, `shnrData_Q` a level and
-   a ratio for each offset of one stimulus, counted from 0. Levels are volts rms. */
+   a ratio for each offset of one stimulus, counted from 0. Levels are volts rms. Here, too, erase the track
+   first. */
 int32_t tkr7300_measureShnr(uint32_t session, int16_t stimulusCount, const double* stimuli, int16_t offsetCount,
                             const double* offsets, int16_t averages);
 int32_t tkr7300_setupShnr(uint32_t session, int16_t stimulusCount, const double* stimuli, int16_t offsetCount,

@@ -2,7 +2,8 @@
 
    After tkr7300_init, reset or self test, name the head's dimensions and its cassette, describe the disk, and switch
    the drive on; then move from track to track. What needs the head at home, the drive off or the drive on answers
-   tkr7300_ERROR_INV_DRIVE_CONDITION otherwise. Queries may be made at any time. Spindle speeds are in revolutions a
+   tkr7300_ERROR_INV_DRIVE_CONDITION otherwise. Queries may be made in any state, but in execution mode 0 they, too,
+   abort a measurement that still runs: a display of its progress can't ask them. Spindle speeds are in revolutions a
    minute, skews lie between -60 and 30 degrees, radii between the spinstand's smallest and the edge of the disk. */
 #pragma once
 
@@ -35,9 +36,11 @@ int32_t tkr7300_hgaCassetteDimension_Q(uint32_t session, double* offsetX, double
    smaller disk keeps the former data area: while the head must stay over the disk, tracks beyond its edge are refused,
    and so is a load that would end there.
 
-   Give tkr7300_dataArea the pitch of your tracks. Measurements that erase first do so at five offsets, half a pitch
-   apart, from one pitch below the track to one above it. A greater pitch leaves strips between them, and the old data
-   there are heard; what lies further out stays in any case. */
+   Give tkr7300_dataArea the pitch of your tracks. Profiles, triple tracks and error rates erase at five offsets, half a
+   pitch apart, from one pitch below the track to one above it. A greater pitch leaves strips between them, and the old
+   data there are heard; what lies further out stays in any case. The other measurements erase the track alone and hear
+   its neighbours: on tracks 0.5 um apart, the transition shift beside an overwrite is 0.045 in place of 0.0052.
+   tkr7300_eraseBand before them makes it right. */
 int32_t tkr7300_hgaFace(uint32_t session, int16_t face);
 int32_t tkr7300_hgaFace_Q(uint32_t session, int16_t* face);
 int32_t tkr7300_inhibitMargin(uint32_t session, double margin);
