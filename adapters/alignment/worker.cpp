@@ -79,7 +79,7 @@ void Worker::abortWorker() {
 void Worker::stop() {
     Lock lock(mutex_);
     stop(lock);
-    hasEnded_ = true;
+    hasEnded_ = true; // also for a thread that waits for work which never began
     changed_.notify_all();
 }
 

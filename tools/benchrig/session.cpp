@@ -4,7 +4,6 @@
 #include "tools/rigcom/statuses.h"
 
 #include <cstdlib>
-#include <utility>
 
 namespace benchrig {
 
