@@ -42,10 +42,10 @@ int32_t tkr7300_waveTimeAsymmetry_Q(uint32_t session, double* asymmetry, double*
 /* How alike the periods are. */
 int32_t tkr7300_waveAutoCorrelationSnr_Q(uint32_t session, double* decibels);
 
-/* These want a pseudo-random pattern, and that tkr7300_waveAverage 10 in place of 20: two curves of L x R points, and
-   the transition shift at a position on each. Positions are bits. The shift shows in an echo beside the main pulse (at
-   25.5 with the polynomial 0x89), not at 0. Both methods are made for pulses that are about three bits wide; of much
-   shorter ones they can read too much, at half a bit up to twice the shift. */
+/* These want a pseudo-random pattern, for which tkr7300_waveAverage must come down from 20 to 10: two curves of L x R
+   points, and the transition shift at a position on each. Positions are bits. The shift shows in an echo beside the
+   main pulse (at 25.5 with the polynomial 0x89), not at 0. Both methods are made for pulses that are about three bits
+   wide; of much shorter ones they can read too much, at half a bit up to twice the shift. */
 int32_t tkr7300_waveDipulseExtractionDataSize_Q(uint32_t session, int32_t* size);
 int32_t tkr7300_waveDipulseExtraction_Q(uint32_t session, double* x, double* y);
 int32_t tkr7300_waveDipulseExtractionNlts_Q(uint32_t session, double position, double* nlts);

@@ -33,13 +33,13 @@ void Session::closeSerial() {
 }
 
 bool Session::stopDisk() {
-    const auto tryTwice = [this](auto function, auto... arguments) {
+    const auto retrying = [this](auto function, auto... arguments) {
         const std::int32_t status = rigcom_.call(function, handle_, arguments...);
         return status == 0 ? status : rigcom_.call(function, handle_, arguments...);
     };
-    if (tryTwice(&Rigcom::rigcomHeadLoadStatus, 0) == spinstand::kCommunication) return false; // the line is dead
+    if (retrying(&Rigcom::rigcomHeadLoadStatus, 0) == spinstand::kCommunication) return false; // the line is dead
     // Also under a head that can't be lifted: a loose disk would be the greater harm.
-    return tryTwice(&Rigcom::rigcomSpindleStatus, 0, 0, 0) == 0;
+    return retrying(&Rigcom::rigcomSpindleStatus, 0, 0, 0) == 0;
 }
 
 bool Session::restoreData(const std::string& file) {
